@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <vector>
 
 // What a material says about blending, depth, alpha test, fog and colours: one 32-bit value for each state.
 // Colours are 0xRRGGBBAA, floats are stored as their bits. Numbers without a name are accepted and not drawn with.
@@ -19,7 +18,7 @@ enum KRRENDERSTATE : uint32_t
 	KRRENDERSTATE_ALPHAFUNCTION = 9,   // 4 greater, 7 always
 	KRRENDERSTATE_BLEND = 11,          // without it the source replaces the picture
 	KRRENDERSTATE_FOG = 12,            // on or off
-	KRRENDERSTATE_FOGCOLOR = 14,       //
+	KRRENDERSTATE_FOGCOLOR = 14,
 	KRRENDERSTATE_FOGTYPE = 15,        // 2 linear
 	KRRENDERSTATE_FOGSTART = 16,       // float
 	KRRENDERSTATE_FOGEND = 17,         // float
@@ -29,14 +28,14 @@ enum KRRENDERSTATE : uint32_t
 	KRRENDERSTATE_COUNT = 33
 };
 
-// One value for each render state and the list of those that changed since they were last sent to the graphics layer.
-// States that the layer sets in one call are sent in one call. The renderer owns all blocks.
+// One value for each render state, and which of them changed since they were last sent to the graphics layer. States
+// that the layer sets in one call are sent in one call. The renderer owns all blocks.
 class KRRenderStateBlock
 {
 public:
 	KRRenderStateBlock();
 
-	void SetRenderState(bool force, uint32_t state, uint32_t value);
+	void SetRenderState(bool force, uint32_t state, uint32_t value); // forced, it counts as changed in any case
 	uint32_t GetRenderState(uint32_t state) const { return m_States[state]; }
 	void SendRenderStates();
 	void SetAllCurrentStates();
@@ -46,11 +45,7 @@ public:
 	void RecombineKonstantColor() { m_bKonstantDirty = true; }
 
 private:
-	void Mark(uint32_t state);
-	void SendKonstantColors(bool colorChanged, bool maskChanged);
-
 	std::array<uint32_t, KRRENDERSTATE_COUNT> m_States{};
-	std::array<bool, KRRENDERSTATE_COUNT> m_Changed{};
-	std::vector<uint32_t> m_ChangedList; // in the order in which they were marked
+	uint64_t m_qChanged = 0; // one bit for each state
 	bool m_bKonstantDirty = false;
 };
