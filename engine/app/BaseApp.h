@@ -1,0 +1,172 @@
+#pragma once
+
+#include "engine/app/PlatformApp.h"
+#include "engine/foundation/KRTime.h"
+#include "engine/script/CommandHandler.h"
+
+#include <array>
+#include <memory>
+
+class AnimationManager;
+class BaseAppThreads;
+class CameraManager;
+class ConsoleField;
+class Environment;
+class FieldManager;
+class InputManager;
+class KRAudioManager;
+class KRConstants;
+class KRLanguageStrings;
+class LightManager;
+class Manager;
+class MaterialCollisionTable;
+class MaterialManager;
+class MeshManager;
+class Node;
+class ParticleManager;
+class PhysicsManager;
+class PopupMessageField;
+class ProximityManager;
+class RenderUtility;
+class ScriptManager;
+class TextField;
+class TextureManager;
+class TimeManager;
+class VertexShaderManager;
+class ViewPortField;
+class XFont;
+class XFontManager;
+
+// The engine's application object ("app"): it creates, owns and deletes the managers, and one call of MainLoop is one
+// frame. The game derives its own from it.
+class BaseApp : public PlatformApp, public CommandHandler
+{
+public:
+	BaseApp();
+	~BaseApp() override;
+
+	int32_t InitApp(const char *commandText) override;
+	void InitLanguageStrings() override;
+	virtual void CleanManagers(); // empties the managers between two levels
+
+	// The frame
+	void MainLoop() override;
+	virtual void Refresh(const KRAbsoluteTime &now);
+	void SetPauseFlag(bool pause) override;
+	bool IsPaused() const { return m_bPaused; }
+	// While the world is held, level nodes and the AI stand still; physics and cameras go on.
+	void HoldWorld(bool hold) { m_bWorldHeld = hold; }
+	bool IsWorldHeld() const { return m_bWorldHeld; }
+	void SetRenderFlag(bool render) { m_bRender = render; }
+	uint32_t GetFrameCounter() const { return m_nFrameCounter; }
+	void UpdateAllFieldViewports() override;
+
+	// The pop-up message box: opening one closes the one that is open. A text that is a key is looked up.
+	PopupMessageField *ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand,
+								   const char *noCommand, bool, bool);
+	void SetPopupMessage(PopupMessageField *message); // null closes the one that is open
+	PopupMessageField *GetPopupMessage() const { return m_pPopupMessage; }
+	void SetOutText(const char *text, int32_t line); // watch lines 0 to 7
+
+	// The node whose input bindings are loaded, and the view that the view commands address
+	virtual void SetInputFocus(Node *node);
+	Node *GetInputFocus() const { return m_pInputFocus; }
+	virtual void SetFocusView(ViewPortField *view) { m_pFocusView = view; }
+	ViewPortField *GetFocusView() const { return m_pFocusView; }
+	void SetSplitScreenMode(bool on) { m_bSplitScreen = on; }
+	bool IsSplitScreenMode() const { return m_bSplitScreen; }
+	bool HasHighResolutionMeshes() const { return m_bHighResolutionMeshes; }
+
+	// Texts and tuning values
+	const char *GetLanguageString(const char *key) override; // null when the language has no such key
+	uint32_t GetLanguage() const;
+	float GetConstantFloat(const char *name) const; // 0 when missing
+	int32_t GetConstantSInt32(const char *name) const;
+
+	virtual Node *CreateNodeOfType(const char *typeName); // null for a name that nobody knows
+	virtual void GetDesiredTextureSizes(const char *, uint32_t &, uint32_t &) {}
+	virtual void SetLoadProgress(float) {}
+	int32_t HandleMenu(int32_t menu, int32_t item);
+
+	uint32_t GetCommandHandlerType() const override { return FourCC("App "); }
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+	int32_t GetConsoleVariable(const char *name, Variable *variable) override;
+	void AdjustTime(KRTime &shift) override;
+
+protected:
+	// The game's managers, created by the game and deleted here in their place of the order.
+	virtual void CreateSoldierManagers() {} // characters and weapons, during the engine's start-up
+	std::unique_ptr<Manager> m_pCharacterManager;
+	std::unique_ptr<Manager> m_pWeaponManager;
+	std::unique_ptr<CommandHandler> m_pAIManager;
+	std::unique_ptr<Manager> m_pAmmoManager;
+	std::unique_ptr<CommandHandler> m_pCoverPointManager;
+	std::unique_ptr<CommandHandler> m_pInfoPointManager;
+	std::unique_ptr<Manager> m_pObstacleManager;
+	std::unique_ptr<CommandHandler> m_pPathManager;
+	std::unique_ptr<CommandHandler> m_pRoadManager;
+	std::unique_ptr<Manager> m_pZoomManager;
+	std::unique_ptr<ProximityManager> m_pProximityManager;
+	std::unique_ptr<Environment> m_pEnvironment;
+	std::unique_ptr<Field> m_pPauseMenu;
+
+	// Drawn over everything else while its mode is on
+	virtual bool IsHomeMenuOpen() const { return false; }
+	virtual void UpdateHomeMenu() {}
+
+private:
+	static constexpr int WATCH_LINES = 8;
+
+	void CreateManagers();
+	void CreateWatchLines();
+	void Render();
+	void TakeStatistics();
+
+	std::unique_ptr<TimeManager> m_pTimeManager;
+	std::unique_ptr<BaseAppThreads> m_pThreads;
+	std::unique_ptr<FieldManager> m_pFieldManager;
+	std::unique_ptr<KRConstants> m_pConstants;
+	std::unique_ptr<KRLanguageStrings> m_pLanguageStrings;
+	std::unique_ptr<TextureManager> m_pTextureManager;
+	std::unique_ptr<XFontManager> m_pFontManager;
+	std::unique_ptr<VertexShaderManager> m_pVertexShaderManager;
+	std::unique_ptr<KRAudioManager> m_pAudioManager;
+	std::unique_ptr<AnimationManager> m_pAnimationManager;
+	std::unique_ptr<CameraManager> m_pCameraManager;
+	std::unique_ptr<LightManager> m_pLightManager;
+	std::unique_ptr<MaterialManager> m_pMaterialManager;
+	std::unique_ptr<MeshManager> m_pMeshManager;
+	std::unique_ptr<ParticleManager> m_pParticleManager;
+	std::unique_ptr<RenderUtility> m_pRenderUtility;
+	std::unique_ptr<ScriptManager> m_pScriptManager;
+	std::unique_ptr<InputManager> m_pInputManager;
+	std::unique_ptr<PhysicsManager> m_pPhysicsManager;
+	std::unique_ptr<MaterialCollisionTable> m_pCollisionTable;
+	std::array<std::unique_ptr<TextField>, WATCH_LINES> m_watchLines;
+	XFont *m_pConsoleFont = nullptr; // one counted use
+
+	PopupMessageField *m_pPopupMessage = nullptr; // ours while it is open; otherwise it ends with the field tree
+	Node *m_pInputFocus = nullptr;                // the scene's; a node that dies takes the focus away first
+	ViewPortField *m_pFocusView = nullptr;        // the field tree's
+	uint32_t m_nStateBlock = 0;
+
+	uint32_t m_nFrameCounter = 0;
+	uint32_t m_nFramesRendered = 0; // in this second, like the next
+	uint32_t m_nPasses = 0;
+	int64_t m_tNextStatistics = 0;
+	float m_fFramesPerSecond = 0; // of the last whole second, like the next
+	float m_fPassesPerSecond = 0;
+	float m_fFrameDuration = 0.0333f; // seconds; sets the clock's fixed step
+	float m_fRenderSeconds = 0;
+	float m_fRefreshSeconds = 0;
+	float m_fTurnClock = 0; // seconds; only the word "refr" uses it
+	float m_fTurnIncrement = 0.0333f;
+	bool m_bClearFlags[3] = {false, true, true};
+	bool m_bPaused = false;
+	bool m_bWorldHeld = false;
+	bool m_bRender = true;
+	bool m_bSplitScreen = false;
+	bool m_bHighResolutionMeshes = true;
+};
+
+extern BaseApp *gBaseApp;

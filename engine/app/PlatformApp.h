@@ -1,0 +1,73 @@
+#pragma once
+
+#include "engine/foundation/KRTypes.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+class Field;
+class KRAssetManager;
+class VeltraneEngine;
+
+// What the console's buttons asked for. Set at any moment, looked at between frames.
+extern volatile bool bResetSystem;
+extern volatile bool bShutdownSystem;
+
+// The lowest layer of the application: it knows the console. It owns the video device and the assets, runs one frame
+// after the other until somebody quits, and turns the reset and power buttons into a clean end.
+class PlatformApp
+{
+public:
+	PlatformApp();
+	PlatformApp(const PlatformApp &) = delete;
+	PlatformApp &operator=(const PlatformApp &) = delete;
+	virtual ~PlatformApp();
+
+	// 0 for success; anything else ends the program before its first frame.
+	virtual int32_t InitApp(const char *commandText);
+	virtual void InitLanguageStrings() {}
+	void Run();
+	void Quit() { m_bQuit = true; }
+	bool IsQuitting() const { return m_bQuit; }
+	bool IsInitialised() const { return m_bInitialised; }
+
+	virtual const char *GetLanguageString(const char *) { return nullptr; }
+	virtual void MainLoop() {}
+	virtual void SetPauseFlag(bool) {}
+	virtual void UpdateAllFieldViewports() {}
+
+	void SetClearColor(uint8_t alpha, uint8_t red, uint8_t green, uint8_t blue);
+	// Draws and shows one frame at once, outside the frame loop: loading screens show their progress with it.
+	void ForceUpdate();
+	// For loops that keep the frame loop from running; returns only when neither button was pressed.
+	void WiiHandleResetAndPowerButtons();
+
+	const char *GetClassName() const { return m_sClassName.c_str(); }
+	// The start script is the file of this name with ".txt" appended.
+	const char *GetApplicationName() const { return m_sApplicationName.c_str(); }
+	VeltraneEngine *GetVideoDevice() const { return m_pVideoDevice.get(); }
+	uint32_t GetDisplayWidth() const { return m_nDisplayWidth; }
+	uint32_t GetDisplayHeight() const { return m_nDisplayHeight; }
+	float GetPixelAspect() const { return m_fPixelAspect; }
+	const KRVIEWPORT &GetViewport() const { return m_viewport; }
+
+protected:
+	std::string m_sClassName;
+	std::string m_sApplicationName;
+	Field *m_pRootField = nullptr; // the field manager's
+	KRVIEWPORT m_viewport;
+	bool m_bQuit = false;
+
+private:
+	void StopEverything();
+
+	std::unique_ptr<VeltraneEngine> m_pVideoDevice;
+	KRAssetManager *m_pAssetManager = nullptr; // ours, counted
+	uint32_t m_nDisplayWidth = 640;
+	uint32_t m_nDisplayHeight = 480;
+	float m_fPixelAspect = 1;
+	bool m_bInitialised = false;
+};
+
+extern PlatformApp *gPlatformApp;
