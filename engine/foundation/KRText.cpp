@@ -83,11 +83,11 @@ const char *GetNextCleanLine(const char *position, const char *end)
 const char *ScanLine(const char *position, std::string &line, uint32_t maximum, const char *end)
 {
 	line.clear();
-	if (!position)
+	if (!position || (end && position >= end))
 		return nullptr;
+	const size_t limit = end ? std::min<size_t>(end - position, maximum) : maximum;
 	const char *next = GetNextCleanLine(position, end);
-	size_t length = next ? next - position : strnlen(position, end ? std::max<ptrdiff_t>(end - position, 0) : maximum);
-	line.assign(position, std::min<size_t>(length, maximum));
+	line.assign(position, next ? std::min<size_t>(next - position, limit) : strnlen(position, limit));
 	return next;
 }
 
