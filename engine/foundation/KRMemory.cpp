@@ -1,13 +1,14 @@
 #include "engine/foundation/KRMemory.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 #include <cstring>
 #include <malloc.h>
 
 void *KRmallocWii(uint32_t size, int32_t, int32_t alignment)
 {
-	const size_t smallest = alignof(std::max_align_t);
+	const size_t smallest = alignof(max_align_t);
 	void *block = nullptr;
 	const int error = posix_memalign(&block, std::max<size_t>(std::abs(alignment), smallest), size);
 	return error ? nullptr : block;
