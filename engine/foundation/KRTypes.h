@@ -59,4 +59,6 @@ struct KRVIEWPORT
 {
 	int32_t x = 0, y = 0, width = 0, height = 0;
 	float minZ = 0, maxZ = 1;
+
+	bool operator==(const KRVIEWPORT &other) const = default;
 };

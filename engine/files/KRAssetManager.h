@@ -1,0 +1,63 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/files/KRResource.h"
+#include "engine/files/KRURL.h"
+
+class KRResourceFile;
+class KRStringList;
+class KRURLIndex;
+
+// Finds everything the game loads by kind, the file's extension, and name, the file's name: "wtx" and "rock" are the
+// texture in "rock.wtx". Libraries are searched by priority, the lowest number first, equal ones in the order of
+// adding. Letter case does not matter.
+class KRAssetManager : public KRResource
+{
+public:
+	// The priorities in use: 0 for the disc's own libraries, -2 for those of a level.
+	using SearchPriority = int32_t;
+
+	KRAssetManager(const char *name, const char *libraryScript); // reads "data1.bin" and the script where they exist
+	~KRAssetManager() override;
+
+	// The asset's bytes, followed by a zero byte, or null when there is none. They are loaded once and shared; give
+	// each back once.
+	[[nodiscard]] const void *AcquireAsset(const char *kind, const char *name, uint32_t *size = nullptr);
+	bool ReleaseAsset(const void *asset); // true when that was the last use
+
+	bool AssetExists(const char *kind, const char *name, KRURL *locator = nullptr, KRFileType type = KRFILE_ANY,
+	                 bool ignoreCase = true) const;
+	bool ResolveAsset(const char *kind, const char *name, KRURL *locator, KRFileType type = KRFILE_ANY,
+	                  bool ignoreCase = true) const;
+	bool ResolveExternalAbsolutePath(const char *kind, const char *name, std::string *path, bool ignoreCase) const;
+	bool ListAssets(const char *kind, KRStringList *names) const;
+
+	// Null when there is no such asset.
+	[[nodiscard]] KRResourceFile *OpenFile(const char *kind, const char *name, const char *mode);
+	void CloseFile(KRResourceFile *file);
+	// A new asset in the folder that a library (null: the output library) has for its kind; null when it has none.
+	[[nodiscard]] KRResourceFile *OpenOutputFile(const char *kind, const char *name, const char *library, bool);
+	bool CloseOutputFile(KRResourceFile *file); // false when the asset did not arrive whole
+
+	bool LoadLibrary(const char *path, SearchPriority priority); // "bin" or "txt"
+	bool ReadBinaryAssetLibrary(KRResourceFile *file, SearchPriority priority, std::vector<KRURLIndex *> *libraries);
+	bool AddLibrarysFromScript(const char *path, SearchPriority priority);
+	KRURLIndex *CreateStreamLibrary(const char *folder, bool subFolders); // holds the caller's reference
+	bool AddInputLibrary(KRURLIndex *library, SearchPriority priority);
+	bool RemoveInputLibrary(KRURLIndex *library);
+	KRURLIndex *GetLibrary(const char *name, bool inputsOnly, bool ignoreCase) const;
+
+private:
+	struct Input
+	{
+		SearchPriority priority;
+		KRURLIndex *library; // one reference
+	};
+	void SetOutputLibrary(KRURLIndex *library);
+
+	std::vector<Input> m_Inputs;            // in the order of searching
+	KRURLIndex *m_pOutputLibrary = nullptr; // one reference; searched last
+};
+
+extern KRAssetManager *gAssetManager; // while there is one

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+class KRFile;
+
+// One element of a data block.
+struct KRTOCRecord
+{
+	static constexpr uint32_t PACKED = 0x80000000; // the stored bytes are packed with zlib
+	static constexpr uint32_t SIZE = 0x3FFFFFFF;   // the size unpacked
+
+	std::string name; // a file name with its extension
+	uint32_t offset = 0;
+	uint32_t size = 0; // as stored
+	uint32_t packing = 0;
+
+	[[nodiscard]] bool Read(KRFile *file);
+	[[nodiscard]] bool Write(KRFile *file) const;
+};
+
+// The table of contents of a data block.
+class KRTOC
+{
+public:
+	[[nodiscard]] bool Read(KRFile *file); // a cut table is empty
+	[[nodiscard]] bool Write(KRFile *file) const;
+
+	std::vector<KRTOCRecord> m_Records;
+};

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <cstdint>
+
+// The game's only source of chance: the same seed gives the same game.
+
+int32_t KRRand(); // 0 to 32767
+void KRSeedRand(uint32_t seed);

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "engine/script/CommandHandler.h"
+
+#include <cstdint>
+#include <string>
+
+class KRAbsoluteTime;
+class KRMilliTime;
+class Node;
+
+// The console's picture, for the words that touch it. Scripts run the same without one.
+class ConsoleScreen
+{
+public:
+	virtual ~ConsoleScreen() = default;
+	virtual std::string GetEntry() const = 0;
+	virtual void SetEntry(const char *text) = 0; // and gives the entry the keys again
+	// Colours are red, green, blue, alpha from the most significant byte down.
+	virtual void SetTextColor(uint32_t color) = 0;
+	virtual void SetBackgroundColor(uint32_t color) = 0;
+	virtual void SetBackgroundTexture(const char *name) = 0; // an empty name takes it away
+};
+
+// What scripts ask of the world; the environment is one. Without a world, node scripts make no nodes.
+class ScriptWorld
+{
+public:
+	virtual ~ScriptWorld() = default;
+	virtual CommandHandler *GetFocusHandler() = 0;  // answers to "focus"; may be null
+	virtual CommandHandler *GetCameraHandler() = 0; // answers to "gcamera"; may be null
+
+	// A node script creates its node with commands to the world object, between these two calls.
+	virtual void BeginNode(const char *name) = 0;     // the name for a node to which the script gives none
+	virtual Node *FinishNode(const char *script) = 0; // the node made since, with its file set; null when there is none
+	virtual void MoveToScene(Node &node, const char *scene) = 0; // nothing when there is no such scene
+	// Lines of a node script that begin with a brace arrive here whole, as the word.
+	virtual int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) = 0;
+};
+
+// The one script processor ("com"): it knows every handler by its name, runs command lines and scripts, and keeps the
+// lines that are to run later. The console field shows it on the screen.
+class Commander : public CommandHandler
+{
+public:
+	Commander();
+	~Commander() override;
+
+	// Who is called by which name
+	// 0, also for null and for a handler that stands here already; -1 for a name that scripts cannot address. A taken
+	// name gets 2, 3, ... appended: read it back.
+	int32_t RegisterCommandHandler(CommandHandler *handler);
+	void UnregisterCommandHandler(CommandHandler *handler);
+	// The handler whose whole name begins the text, before a blank, a dot or the end: "door.raise" finds "door". Else
+	// the Commander itself with the fallback, null without.
+	CommandHandler *FindCommandHandler(const char *text, bool fallback = false);
+	// The first handler in the order of names whose name begins with the text, or null.
+	CommandHandler *FindPartialCommandHandler(const char *text);
+	// The name itself when it is free, else with 2, 3, ... appended. Valid until the next call.
+	const char *GetNextName(const char *name);
+	// To every handler of a type, or to all for type 0, in the order of names.
+	int32_t BroadcastCommand(uint32_t type, const char *word, Variable **arguments, int32_t count);
+
+	// Running text now
+	void ParseCommandLine(const char *text); // statements split at ';'
+	// Runs a script asset in a scope of its own: 1, or 0 when there is no such asset. Arguments end at the first that
+	// is null or empty.
+	int32_t RunRSRCFile(const char *kind, const char *name, const char *argument1 = nullptr,
+	                    const char *argument2 = nullptr, const char *argument3 = nullptr,
+	                    const char *argument4 = nullptr);
+	void RunFile(const char *path, bool newScope);        // without a new scope its variables stay
+	Node *LoadNode(const char *script, const char *name); // null when the script is missing or makes no node
+
+	// Running text later: on the game clock, so that lines wait while it stands still
+	// Repeat 0 runs the line once, n another n times, -1 for ever. -1 when the queue is full and the line is lost.
+	int32_t AddEvent(const char *text, uint32_t delay, int16_t repeat); // milliseconds
+	int32_t AddEvent(const char *text, const KRMilliTime &delay, int16_t repeat);
+	int32_t AddEvent(const char *text, const KRAbsoluteTime &delay, int16_t repeat);
+	void ClearEventQueue();
+	void Refresh(const KRAbsoluteTime &now); // runs what is due; at time 0 everything
+
+	void SetScreen(ConsoleScreen *screen) { m_pScreen = screen; } // the screen takes itself back when it ends
+	void SetWorld(ScriptWorld *world) { m_pWorld = world; }       // so does the world
+
+	uint32_t GetCommandHandlerType() const override { return FourCC("Fiel"); }
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+
+	// Shown only while commands are traced.
+	static void StaticPostNewDebugLine(const char *text);
+
+private:
+	ConsoleScreen *m_pScreen = nullptr;
+	ScriptWorld *m_pWorld = nullptr;
+};
+
+extern Commander *gCommander; // null before the application starts and after it ends

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <bitset>
+#include <cstdint>
+#include <string>
+
+// What stands behind the console's calls on a PC: the process, its window, its clock and its input.
+// All of it belongs to the main thread.
+//
+//     HALVECS_WINDOW=1280x960     the window's size; HALVECS_FULLSCREEN=1 fills the screen instead
+//     HALVECS_FIXED_STEP=1        every frame takes 1/60 second of the program's time, and nothing waits
+//     HALVECS_SHOT=60:a.png,...   saves the 60th frame shown as a picture
+//     HALVECS_COMMANDS=60:text;.. script lines to run once 60 frames have been shown
+//
+// SDL_VIDEODRIVER=offscreen draws the same picture without any screen.
+
+void ConsoleTuneMemory();                              // main calls it first: the renderer's large blocks stay ours
+[[noreturn]] void ConsoleStartAgain(char **arguments); // main's own; the last thing it does after a reset
+
+// Every loop that polls for something calls this: window and input events are taken, a moment passes.
+void ConsoleWait();
+
+// The next script line due by now, without its frame; empty when there is none.
+std::string ConsoleNextCommand();
+
+// The clock below OSGetTime. Fixed, it moves with each frame shown, each wait, and by hand.
+namespace ConsoleClock
+{
+void SetFixed(bool fixed);
+void Advance(int64_t milliseconds);
+} // namespace ConsoleClock
+
+struct ConsoleInput
+{
+	std::bitset<512> keys;     // by SDL_Scancode
+	uint32_t mouseButtons = 0; // bit 0 left, 1 middle, 2 right, 3 and 4 the side buttons
+	bool mouseInside = false;
+	float mouseX = 0, mouseY = 0;           // -1..1 over the picture, y down
+	float mouseMovedX = 0, mouseMovedY = 0; // pixels since the last reading
+	float wheel = 0;                        // notches since the last reading, away from the player positive
+	bool hasGamepad = false;
+	float gamepadAxes[6] = {};   // by SDL_GameControllerAxis, -1..1, y down
+	uint32_t gamepadButtons = 0; // bit n is SDL_GameControllerButton n
+};
+
+// What is held now. A press that was over before anybody looked is reported once.
+ConsoleInput ConsoleReadInput();
+
+// Characters typed since the last reading, with 8, 13 and 27 for backspace, return and escape.
+std::u32string ConsoleReadText();

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+
+int64_t OSGetTime(); // milliseconds since the program started; tests wind it by hand, see ConsoleClock
+
+// The reset and power buttons. Closing the window and a termination signal press power. The callbacks run on the main
+// thread, from within ConsoleWait or VIFlush.
+void OSSetResetCallback(void (*callback)());
+void OSSetPowerCallback(void (*callback)());
+
+// Leaving from anywhere: both press the button and return. The run loop sees the flag that its callback has set and
+// comes to its end, main deletes the application, and then starts the program again (ConsoleStartAgain) or ends.
+void OSRestart();
+void OSShutdownSystem();

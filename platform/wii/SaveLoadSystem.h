@@ -1,0 +1,88 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+class KRFile;
+
+using SaveFileHandle = KRFile *;
+
+// A folder listing in progress.
+struct SaveFolderListing
+{
+	std::string folder;
+	std::vector<std::string> names;
+	size_t next = 0;
+};
+using FindFileHandle = SaveFolderListing *;
+using FindFolderHandle = SaveFolderListing *;
+
+// The player's progress: four profiles, each with a folder of its own, and the files at the root. Files are whole or
+// not there: a file that is being written replaces the old one when CloseSaveFile reports success.
+//
+// OpenSaveFolder, then OpenSaveFile, Read or WriteSaveFileData and CloseSaveFile for each file, then CloseSaveFolder.
+class SaveLoadSystem
+{
+public:
+	static constexpr int32_t PROFILES = 4;
+
+	SaveLoadSystem(); // reads the list of profiles
+	SaveLoadSystem(const SaveLoadSystem &) = delete;
+	SaveLoadSystem &operator=(const SaveLoadSystem &) = delete;
+
+	// Files. Everything here answers true for success unless it says otherwise.
+	[[nodiscard]] bool OpenRootFile(const char *fileName, SaveFileHandle *file, bool write);
+	[[nodiscard]] bool OpenSaveFolder(const char *folder, bool write); // made when missing
+	int32_t CloseSaveFolder();                                         // 0 for success
+	[[nodiscard]] bool OpenSaveFile(const char *fileName, SaveFileHandle *file);
+	[[nodiscard]] bool ReadSaveFileData(SaveFileHandle file, void *data, uint32_t size);
+	[[nodiscard]] bool WriteSaveFileData(SaveFileHandle file, const void *data, uint32_t size);
+	[[nodiscard]] bool CloseSaveFile(SaveFileHandle file);
+	bool DeleteSaveFile(const char *fileName);
+	void WriteEmptyFile(SaveFileHandle file, uint32_t size);
+	bool VerifySaveFile(const char *folder, const char *fileName); // accepts every file
+	void SetMaxFolderSize(uint32_t size) { m_nMaxFolderSize = size; }
+
+	// The files and the folders of the folder that is open
+	bool FindFirstFileInFolder(FindFileHandle *listing, std::string *name);
+	bool FindNextFileInFolder(FindFileHandle listing, std::string *name);
+	void CloseFindFileHandle(FindFileHandle listing);
+	bool FindFirstFolder(FindFolderHandle *listing, std::string *name);
+	bool FindNextFolder(FindFolderHandle listing, std::string *name);
+	void CloseFindFolderHandle(FindFolderHandle listing);
+
+	// Profiles. Names are compared with their letter case.
+	bool ProfileIsUsed(int32_t slot) const;
+	bool ProfileIsUsed(const char *name) const;
+	int32_t IndexFromProfileName(const char *name) const; // -1 for none
+	const char *ProfileNameFromIndex(int32_t slot) const;
+	int32_t GetNumberUnusedProfiles() const;   // as its callers count on: the number of profiles IN use
+	int32_t GetUnusedProfileSlotIndex() const; // 4 when all are in use
+	bool SetProfileInUse(int32_t slot, const char *name);
+	bool ClearProfile(const char *name);
+	bool HasStartedGameForProfile(const char *name);
+
+	// The first start
+	bool InitProfileFiles(); // makes what is missing
+	bool CreateSaveDataBanner();
+	int32_t VerifySaveDataBanner(); // 0 for a good one, -12 for none, other numbers for a damaged one
+
+	// While the game writes a save: a reset or power-off waits for it.
+	bool m_bBusy = false;
+
+private:
+	struct Profile
+	{
+		bool used = false;
+		std::string name; // 39 characters at most
+	};
+
+	bool WriteProfiles();
+
+	Profile m_Profiles[PROFILES];
+	bool m_bWrite = false; // what OpenSaveFile opens for
+	uint32_t m_nMaxFolderSize = 0;
+};
+
+extern SaveLoadSystem *gSaveLoadSystem; // made by WiiInit
