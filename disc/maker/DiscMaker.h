@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <string>
+
+// The disc being made. Paths are built from kind and name: the texture "rock" is "wtx/rock.wtx". A disc that cannot be
+// written ends the program with one line.
+class DiscWriter
+{
+public:
+	explicit DiscWriter(const std::filesystem::path &folder);
+
+	// One asset. The bytes are any array of plain values: a string, a vector, a std::array.
+	template <class Bytes>
+	void Write(const char *kind, const char *name, const Bytes &bytes)
+	{
+		WriteFile(GetPath(kind, name), bytes);
+	}
+
+	// A file that the game opens by its path, as music and movies.
+	template <class Bytes>
+	void WriteFile(const std::string &path, const Bytes &bytes)
+	{
+		WriteBytes(path, bytes.data(), bytes.size() * sizeof(*bytes.data()));
+	}
+
+	// For the engine's own writers: KRFile opens "/" and this path with "w" on the disc being made.
+	std::string GetPath(const char *kind, const char *name);
+
+	const std::filesystem::path &GetFolder() const { return m_Folder; }
+
+private:
+	void WriteBytes(const std::string &path, const void *data, size_t size);
+
+	std::filesystem::path m_Folder;
+};
+
+// The recipes. Each builds assets of one sort; Main.cpp calls them in order. They must be quick and always give the
+// same bytes, and there is no screen: no OpenGL.
