@@ -40,3 +40,5 @@ private:
 // same bytes, and there is no screen: no OpenGL.
 void MakeFonts(DiscWriter &disc);
 void MakeTextures(DiscWriter &disc);
+void MakeSounds(DiscWriter &disc);
+void MakeMusic(DiscWriter &disc);
