@@ -3,6 +3,7 @@
 #include "engine/app/PlatformApp.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/script/CommandHandler.h"
+#include "engine/ui/Field.h"
 
 #include <array>
 #include <memory>
@@ -10,10 +11,9 @@
 class AnimationManager;
 class BaseAppThreads;
 class CameraManager;
-class ConsoleField;
+class Commander;
 class Environment;
 class FieldManager;
-class InputManager;
 class KRAudioManager;
 class KRConstants;
 class KRLanguageStrings;
@@ -34,7 +34,6 @@ class TextureManager;
 class TimeManager;
 class VertexShaderManager;
 class ViewPortField;
-class XFont;
 class XFontManager;
 
 // The engine's application object ("app"): it creates, owns and deletes the managers, and one call of MainLoop is one
@@ -63,14 +62,15 @@ public:
 
 	// The pop-up message box: opening one closes the one that is open. A text that is a key is looked up.
 	PopupMessageField *ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand,
-								   const char *noCommand, bool, bool);
+	                               const char *noCommand, bool, bool);
 	void SetPopupMessage(PopupMessageField *message); // null closes the one that is open
-	PopupMessageField *GetPopupMessage() const { return m_pPopupMessage; }
-	void SetOutText(const char *text, int32_t line); // watch lines 0 to 7
+	PopupMessageField *GetPopupMessage() const;       // null when none is open
+	void SetOutText(const char *text, int32_t line);  // watch lines 0 to 7
 
-	// The node whose input bindings are loaded, and the view that the view commands address
-	virtual void SetInputFocus(Node *node);
-	Node *GetInputFocus() const { return m_pInputFocus; }
+	// What scripts call "focus", usually the player's soldier: the input bindings of its name are loaded.
+	virtual void SetInputFocus(CommandHandler *focus);
+	CommandHandler *GetInputFocus() const { return m_pInputFocus; }
+	// The view that the view commands address
 	virtual void SetFocusView(ViewPortField *view) { m_pFocusView = view; }
 	ViewPortField *GetFocusView() const { return m_pFocusView; }
 	void SetSplitScreenMode(bool on) { m_bSplitScreen = on; }
@@ -98,21 +98,21 @@ protected:
 	virtual void CreateSoldierManagers() {} // characters and weapons, during the engine's start-up
 	std::unique_ptr<Manager> m_pCharacterManager;
 	std::unique_ptr<Manager> m_pWeaponManager;
-	std::unique_ptr<CommandHandler> m_pAIManager;
+	std::unique_ptr<Manager> m_pAIManager;
 	std::unique_ptr<Manager> m_pAmmoManager;
-	std::unique_ptr<CommandHandler> m_pCoverPointManager;
-	std::unique_ptr<CommandHandler> m_pInfoPointManager;
+	std::unique_ptr<Manager> m_pCoverPointManager;
+	std::unique_ptr<Manager> m_pInfoPointManager;
 	std::unique_ptr<Manager> m_pObstacleManager;
-	std::unique_ptr<CommandHandler> m_pPathManager;
-	std::unique_ptr<CommandHandler> m_pRoadManager;
+	std::unique_ptr<Manager> m_pPathManager;
+	std::unique_ptr<Manager> m_pRoadManager;
 	std::unique_ptr<Manager> m_pZoomManager;
 	std::unique_ptr<ProximityManager> m_pProximityManager;
 	std::unique_ptr<Environment> m_pEnvironment;
-	std::unique_ptr<Field> m_pPauseMenu;
+	FieldHandle m_pauseMenu; // the game's, closed when the pause ends
 
-	// Drawn over everything else while its mode is on
-	virtual bool IsHomeMenuOpen() const { return false; }
-	virtual void UpdateHomeMenu() {}
+	static void CloseField(FieldHandle &field);
+	Field *GetConsole() const { return m_pConsole; }
+	virtual void UpdateHomeMenu() {} // within the drawing of a frame, before the fields
 
 private:
 	static constexpr int WATCH_LINES = 8;
@@ -121,7 +121,9 @@ private:
 	void CreateWatchLines();
 	void Render();
 	void TakeStatistics();
+	void WriteFrameRate() const; // appends it to a file in the save folder
 
+	std::unique_ptr<Commander> m_pCommander;
 	std::unique_ptr<TimeManager> m_pTimeManager;
 	std::unique_ptr<BaseAppThreads> m_pThreads;
 	std::unique_ptr<FieldManager> m_pFieldManager;
@@ -139,15 +141,14 @@ private:
 	std::unique_ptr<ParticleManager> m_pParticleManager;
 	std::unique_ptr<RenderUtility> m_pRenderUtility;
 	std::unique_ptr<ScriptManager> m_pScriptManager;
-	std::unique_ptr<InputManager> m_pInputManager;
 	std::unique_ptr<PhysicsManager> m_pPhysicsManager;
 	std::unique_ptr<MaterialCollisionTable> m_pCollisionTable;
-	std::array<std::unique_ptr<TextField>, WATCH_LINES> m_watchLines;
-	XFont *m_pConsoleFont = nullptr; // one counted use
 
-	PopupMessageField *m_pPopupMessage = nullptr; // ours while it is open; otherwise it ends with the field tree
-	Node *m_pInputFocus = nullptr;                // the scene's; a node that dies takes the focus away first
-	ViewPortField *m_pFocusView = nullptr;        // the field tree's
+	Field *m_pConsole = nullptr; // the field tree's, like the next
+	std::array<TextField *, WATCH_LINES> m_watchLines = {};
+	FieldHandle m_popupMessage;
+	ViewPortField *m_pFocusView = nullptr;   // takes itself back when it dies
+	CommandHandler *m_pInputFocus = nullptr; // a node that dies takes the focus away first
 	uint32_t m_nStateBlock = 0;
 
 	uint32_t m_nFrameCounter = 0;

@@ -16,5 +16,7 @@ public:
 	int32_t GetSInt32(const char *name) const;
 
 private:
+	uint32_t Take(const KeyedTable<std::string> &texts);
+
 	KeyedTable<float> m_Values;
 };

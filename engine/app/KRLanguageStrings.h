@@ -33,6 +33,8 @@ public:
 	const char *GetString(const char *key) const; // null for a missing key
 
 private:
+	uint32_t Take(KeyedTable<std::string> texts);
+
 	Language m_nLanguage = ENGLISH;
 	KeyedTable<std::string> m_Texts;
 };

@@ -1,31 +1,34 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 enum PREF_TYPE : uint32_t
 {
-	PREF_FURTHER = 0, // 4 values, never saved
-	PREF_SOUND = 1,   // 4 values: music, effects and voices in percent; 1 when the remote's speaker is on
-	PREF_VIDEO = 2    // 20 values: 0 brightness, 18 pointer sensitivity, 19 the pointer's dead zone, ...
+	PREF_FURTHER, // 4 values, never saved
+	PREF_SOUND,   // 4 values: music, effects and voices in percent; 1 when the remote's speaker is on
+	PREF_VIDEO    // 20 values: 0 brightness, 18 pointer sensitivity, 19 the pointer's dead zone, ...
 };
 
 // The player's settings, saved in "Options.txt" beside the profiles. Negative values mean "not set".
 class KRPreferences
 {
 public:
-	void Init(); // reads the saved settings over the defaults, as far as there are any
-	void WritePrefs() const;
+	void Init();                           // reads the saved settings over the defaults, as far as there are any
+	[[nodiscard]] bool WritePrefs() const; // when false, the old file is still there
 
 	int32_t GetPref(PREF_TYPE type, uint32_t index) const; // -1 where there is none
 	void SetPref(PREF_TYPE type, uint32_t index, int32_t value);
 
-	void ApplyVideoPrefs() const; // to the video device and the remote
+	void ApplyVideoPrefs() const; // to the video device
 	void ApplySoundPrefs() const; // to the audio manager
 
 private:
-	int32_t m_nVideo[20] = {10, 800, 600, 32, 0, 0, 0, 2, 1, -1, -1, 1, -1, -1, -1, -1, 2, 1, 10, 10};
-	int32_t m_nSound[4] = {90, 100, 100, 1};
-	int32_t m_nFurther[4] = {3, 0, 0, 0};
+	std::vector<int32_t> m_Values[3] = {
+	    {3, 0, 0, 0},
+	    {90, 100, 100, 1},
+	    {10, 800, 600, 32, 0, 0, 0, 2, 1, -1, -1, 1, -1, -1, -1, -1, 2, 1, 10, 10},
+	}; // by PREF_TYPE
 };
 
 extern KRPreferences gPreferences;

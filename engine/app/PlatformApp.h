@@ -40,7 +40,7 @@ public:
 	void SetClearColor(uint8_t alpha, uint8_t red, uint8_t green, uint8_t blue);
 	// Draws and shows one frame at once, outside the frame loop: loading screens show their progress with it.
 	void ForceUpdate();
-	// For loops that keep the frame loop from running; returns only when neither button was pressed.
+	// Silence at once when one of the two buttons was pressed. Long loads call it too; the program ends after them.
 	void WiiHandleResetAndPowerButtons();
 
 	const char *GetClassName() const { return m_sClassName.c_str(); }
@@ -60,10 +60,8 @@ protected:
 	bool m_bQuit = false;
 
 private:
-	void StopEverything();
-
 	std::unique_ptr<VeltraneEngine> m_pVideoDevice;
-	KRAssetManager *m_pAssetManager = nullptr; // ours, counted
+	KRAssetManager *m_pAssetManager = nullptr; // one reference
 	uint32_t m_nDisplayWidth = 640;
 	uint32_t m_nDisplayHeight = 480;
 	float m_fPixelAspect = 1;

@@ -4,6 +4,7 @@
 #include "engine/script/CommandHandler.h"
 
 #include <cstdint>
+#include <string>
 
 // The game's clock ("time"). It moves once a frame and in one of three ways: with real time, by a fixed step however
 // long the frame took (cinematic, for recording), or by a fixed step that waits for real time.
@@ -25,28 +26,33 @@ public:
 
 	// Elapsed play in the current map: the system time since its origin, which pauses move on.
 	void PauseMapTime(bool pause);
-	KRMilliTime GetMapTime() const;
-	void SetMapTime(KRMilliTime elapsed);
+	KRMilliTime GetMapTime() const { return KRMilliTime(MapNow() - m_tMapOrigin); }
+	void SetMapTime(KRMilliTime elapsed) { m_tMapOrigin = MapNow() - elapsed.GetValue(); }
 
-	void GetDateTimeString(char *text) const; // the local date and time; room for 32 characters
+	std::string GetDateTimeString() const; // local, in the form of the player's language
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("Time"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 	int32_t GetConsoleVariable(const char *name, Variable *variable) override;
 
 private:
-	void UpdateFixedStep();
 	int64_t Now() const { return GetSystemTime().GetValue(); }
+	int64_t MapNow() const { return m_tMapPaused < 0 ? Now() : m_tMapPaused; }
+	void Step(uint32_t milliseconds) { SetTime(m_tGame + KRAbsoluteTime(milliseconds)); }
 
-	int64_t m_tOrigin;        // system time at which the clock stood at 0
-	int64_t m_tMapOrigin;     // system time, moved on by each pause
-	int64_t m_tMapPaused = 0; // system time; 0 while map time runs
 	KRAbsoluteTime m_tGame;
-	uint32_t m_nFixedStep = 33;          // milliseconds
-	float m_fCinematicStep = 33.333332f; // milliseconds
-	bool m_bRealTime = true;
-	bool m_bCinematic = false;
+	int64_t m_tOrigin;              // system time at which the clock stood at 0
+	int64_t m_tMapOrigin;           // system time, moved on by each pause
+	int64_t m_tMapPaused = -1;      // system time; -1 while map time runs
+	uint32_t m_nFixedStep = 33;     // milliseconds
+	uint32_t m_nCinematicStep = 33; // milliseconds
+	bool m_bRealTime = true;        // else by the fixed step
+	bool m_bCinematic = false;      // before both
 	bool m_bRunning = false;
+
+	// The game time as scripts read it, "ticks" and "secs"
+	uint32_t m_nTicks = 0;
+	float m_fSeconds = 0;
 };
 
 extern TimeManager *gTimeManager;

@@ -8,7 +8,7 @@
 
 // A count of milliseconds on one of the game's clocks. Each clock has a type of its own, so that nobody compares the
 // game's time with the system's; GetValue takes a count across where that is meant.
-template <class Clock>
+template <class Time>
 class KRClockTime
 {
 public:
@@ -18,24 +18,24 @@ public:
 	constexpr explicit KRClockTime(Count milliseconds) : m_nMilliseconds(milliseconds)
 	{
 	}
-	static constexpr KRClockTime FromSeconds(float seconds) { return KRClockTime(ToSInt64(1000.0f * seconds)); }
+	static constexpr Time FromSeconds(float seconds) { return Time(ToSInt64(1000.0f * seconds)); }
 
 	constexpr int64_t GetValue() const { return m_nMilliseconds; }
 
-	constexpr KRClockTime operator+(KRClockTime other) const { return KRClockTime(Bits() + other.Bits()); }
-	constexpr KRClockTime operator-(KRClockTime other) const { return KRClockTime(Bits() - other.Bits()); }
-	constexpr KRClockTime operator-() const { return KRClockTime(0 - Bits()); }
-	constexpr float operator/(KRClockTime other) const
+	constexpr Time operator+(Time other) const { return Time(Bits() + other.Bits()); }
+	constexpr Time operator-(Time other) const { return Time(Bits() - other.Bits()); }
+	constexpr Time operator-() const { return Time(0 - Bits()); }
+	constexpr float operator/(Time other) const
 	{
-		return static_cast<float>(m_nMilliseconds) / static_cast<float>(other.m_nMilliseconds);
+		return static_cast<float>(GetValue()) / static_cast<float>(other.GetValue());
 	}
 	constexpr auto operator<=>(const KRClockTime &other) const = default;
 
 	// What is left after whole periods, with this time's sign; 0 for a period shorter than a millisecond.
-	constexpr KRClockTime Mod(float seconds) const
+	constexpr Time Mod(float seconds) const
 	{
-		const int64_t period = FromSeconds(seconds).m_nMilliseconds;
-		return KRClockTime(period ? m_nMilliseconds % period : 0);
+		const int64_t period = FromSeconds(seconds).GetValue();
+		return Time(period ? m_nMilliseconds % period : 0);
 	}
 
 private:
@@ -45,9 +45,23 @@ private:
 	int64_t m_nMilliseconds = 0;
 };
 
-using KRMilliTime = KRClockTime<struct SystemClock>;  // since the program's start
-using KRAbsoluteTime = KRClockTime<struct GameClock>; // stands still while the game is paused
-using KRScaledTime = KRClockTime<struct NodeClock>;   // a node's own, at the node's time scale
+// Since the program's start.
+class KRMilliTime : public KRClockTime<KRMilliTime>
+{
+	using KRClockTime::KRClockTime;
+};
+
+// The game's clock, which stands still while the game is paused.
+class KRAbsoluteTime : public KRClockTime<KRAbsoluteTime>
+{
+	using KRClockTime::KRClockTime;
+};
+
+// A node's own clock, at the node's time scale.
+class KRScaledTime : public KRClockTime<KRScaledTime>
+{
+	using KRClockTime::KRClockTime;
+};
 
 // A shift of the clock, handed to everyone who holds a time in float seconds. The times above are never shifted.
 class KRTime

@@ -41,6 +41,9 @@ public:
 	void SetName(const char *name);
 	bool IsRegistered() const { return m_bRegistered; }
 
+protected:
+	void RegisterAs(const char *name); // for constructors: takes the name and enters the registry, where there is one
+
 private:
 	friend class Commander;
 

@@ -24,10 +24,11 @@ struct AXSamples
 AXVPB *AXAcquireVoice(const AXSamples &samples); // stopped, at its start; null when all voices are in use
 void AXFreeVoice(AXVPB *voice);
 
-void AXSetVoiceState(AXVPB *voice, bool running);         // stopping keeps the place: it goes on from there
+void AXSetVoiceAddr(AXVPB *voice, uint32_t sample);       // where it goes on
+void AXSetVoiceState(AXVPB *voice, bool running);         // a stopped voice keeps its place
 bool AXIsVoiceRunning(const AXVPB *voice);                // false also once the samples have ended
 void AXSetVoiceVolume(AXVPB *voice, int32_t attenuation); // tenths of a decibel, 0 or negative
 void AXSetVoiceMix(AXVPB *voice, const MIXEars &ears);
 
-// Adds the next pairs of all voices to the output; for ai.cpp, which holds the lock.
+// Adds the next AI_FRAME pairs of all voices to the output; for ai.cpp, which holds the lock.
 void AXMixVoices(float *pairs);

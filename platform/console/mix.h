@@ -32,3 +32,9 @@ MIXEars MIXListen(const MIXPlace &place);
 
 // Tenths of a decibel, 0 or negative, as a factor.
 float MIXGain(int32_t attenuation);
+
+// The curve through four samples in a row, at t of the way from b to c.
+inline float MIXBetween(float a, float b, float c, float d, float t)
+{
+	return b + 0.5f * t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
+}

@@ -1,0 +1,101 @@
+#include "engine/app/PlatformApp.h"
+
+#include "engine/app/KRPreferences.h"
+#include "engine/audio/KRAudioManager.h"
+#include "engine/files/KRAssetManager.h"
+#include "engine/render/KRRenderer.h"
+#include "engine/ui/FieldManager.h"
+#include "platform/console/os.h"
+#include "platform/console/vi.h"
+#include "platform/wii/VeltraneEngine.h"
+
+PlatformApp *gPlatformApp = nullptr;
+volatile bool bResetSystem = false;
+volatile bool bShutdownSystem = false;
+
+namespace
+{
+void BlackOut()
+{
+	if (gVeltraneEngine)
+		VISetBlack(true);
+}
+
+void ResetCallback()
+{
+	BlackOut();
+	bResetSystem = true;
+}
+
+void PowerCallback()
+{
+	BlackOut();
+	bShutdownSystem = true;
+}
+} // namespace
+
+PlatformApp::PlatformApp()
+{
+	gPlatformApp = this;
+	OSSetResetCallback(ResetCallback);
+	OSSetPowerCallback(PowerCallback);
+	gPreferences.Init();
+}
+
+PlatformApp::~PlatformApp()
+{
+	m_pVideoDevice.reset();
+	if (m_pAssetManager)
+		m_pAssetManager->Release();
+	gPlatformApp = nullptr;
+}
+
+int32_t PlatformApp::InitApp(const char *)
+{
+	m_sApplicationName = "setup";
+	m_pVideoDevice = std::make_unique<VeltraneEngine>();
+	m_nDisplayWidth = m_pVideoDevice->GetDesktopDisplayWidth();
+	m_nDisplayHeight = m_pVideoDevice->GetDesktopDisplayHeight();
+	m_fPixelAspect =
+	    m_pVideoDevice->GetDisplayAspect() * static_cast<float>(m_nDisplayHeight) / static_cast<float>(m_nDisplayWidth);
+	m_pVideoDevice->InitializeRenderer();
+	m_pAssetManager = new KRAssetManager("AssetManager", "libs.txt");
+	InitLanguageStrings();
+	m_bInitialised = true;
+	return 0;
+}
+
+void PlatformApp::Run()
+{
+	do
+		MainLoop();
+	while (!m_bQuit && !bResetSystem && !bShutdownSystem);
+	WiiHandleResetAndPowerButtons();
+}
+
+// Saves are written within a frame, so none is cut off here.
+void PlatformApp::WiiHandleResetAndPowerButtons()
+{
+	if (!bResetSystem && !bShutdownSystem)
+		return;
+	if (gAudioManager)
+		gAudioManager->StopAllSounds(true);
+	if (m_pVideoDevice)
+		VIWaitForRetrace();
+}
+
+void PlatformApp::SetClearColor(uint8_t alpha, uint8_t red, uint8_t green, uint8_t blue)
+{
+	if (gKRRenderer)
+		gKRRenderer->SetClearColor(alpha, red, green, blue);
+}
+
+void PlatformApp::ForceUpdate()
+{
+	if (!m_bInitialised || !m_pRootField || !gKRRenderer)
+		return;
+	m_pVideoDevice->BeforeRender();
+	gFieldManager->ProcessFieldRedraw(m_pRootField);
+	m_pVideoDevice->DoneRender();
+	m_pVideoDevice->SwapBuffers();
+}

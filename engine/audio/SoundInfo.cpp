@@ -1,0 +1,253 @@
+#include "engine/audio/SoundInfo.h"
+
+#include "engine/audio/SoundSystem.h"
+#include "engine/files/KRAssetManager.h"
+#include "engine/files/KRFile.h"
+#include "engine/files/KRTypedIO.h"
+#include "engine/files/KRURL.h"
+#include "engine/foundation/Random.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <iomanip>
+#include <limits>
+#include <sstream>
+#include <unordered_map>
+
+std::vector<SoundInfo> gSoundInfo;
+
+namespace
+{
+std::vector<std::string> gWaveBankNameList;
+std::vector<int32_t> gRandomSoundList;              // cue numbers
+int32_t gFirstCueIndex[2];                          // for each cue bank, the sound with cue 0; -1 for none
+std::unordered_map<std::string, int32_t> gSoundIDs; // by name in lower case
+
+std::string LowerCase(std::string text)
+{
+	std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return std::tolower(c); });
+	return text;
+}
+
+// Both forms of the table hold the same values in the same order; only how one value is written differs.
+class BinarySource
+{
+public:
+	explicit BinarySource(KRFile &file) : m_File(file) {}
+
+	bool IsGood() const { return !m_bBadText && !m_File.WasCut(); }
+	void Get(std::string &value) { m_bBadText |= !ReadKRString(&m_File, &value); }
+	void Get(uint32_t &value) { ReadUInt32(&m_File, &value); }
+	void Get(int32_t &value) { ReadSInt32(&m_File, &value); }
+	void Get(float &value) { ReadFloat(&m_File, &value); }
+	void Get(bool &value) { ReadBoolean(&m_File, &value); }
+
+private:
+	KRFile &m_File;
+	bool m_bBadText = false;
+};
+
+class TextSource
+{
+public:
+	explicit TextSource(const char *text) : m_Text(text) {}
+
+	bool IsGood() const { return !m_Text.fail(); }
+	bool GetWord(std::string &word) { return !(m_Text >> word).fail(); }
+	void SkipLine() { m_Text.ignore(std::numeric_limits<std::streamsize>::max(), '\n'); }
+	// Texts stand in quotes. Where none stands, the value stays empty and nothing is skipped.
+	void Get(std::string &value)
+	{
+		if ((m_Text >> std::ws).peek() == '"')
+			m_Text >> std::quoted(value);
+	}
+	template <class Number>
+	void Get(Number &value)
+	{
+		m_Text >> value;
+	}
+
+private:
+	std::istringstream m_Text;
+};
+
+template <class Source>
+void GetRecord(Source &source, SoundInfo &sound)
+{
+	bool flag = false; // stands in every table, and nothing asks for it
+	source.Get(sound.m_sName);
+	source.Get(sound.m_nCueBank);
+	source.Get(sound.m_nCue);
+	source.Get(sound.m_nWaveBank);
+	source.Get(sound.m_nWaveIndex);
+	source.Get(sound.m_nLoop);
+	source.Get(sound.m_fMinDistance);
+	source.Get(sound.m_fMaxDistance);
+	source.Get(sound.m_nType);
+	source.Get(sound.m_nVolumeOffset);
+	source.Get(sound.m_nRandomStart);
+	source.Get(sound.m_nRandomCount);
+	source.Get(flag);
+}
+
+template <class Source, class Value>
+void GetRecord(Source &source, Value &value)
+{
+	source.Get(value);
+}
+
+// A count and as many records, as far as they are whole. Room is made one by one: the count may be damaged.
+template <class Source, class Record>
+bool GetList(Source &source, std::vector<Record> &list)
+{
+	uint32_t count = 0;
+	source.Get(count);
+	for (; count > 0 && source.IsGood(); --count)
+		GetRecord(source, list.emplace_back());
+	if (source.IsGood())
+		return true;
+	if (!list.empty())
+		list.pop_back();
+	return false;
+}
+
+bool ReadBinary(KRFile &file)
+{
+	BinarySource source(file);
+	return GetList(source, gWaveBankNameList) && GetList(source, gSoundInfo) && GetList(source, gRandomSoundList);
+}
+
+// Sections in any order; every other line is a remark.
+bool ReadText(const char *text)
+{
+	TextSource source(text);
+	bool good = true;
+	for (std::string word; source.GetWord(word);)
+		if (word == "banks:")
+			good &= GetList(source, gWaveBankNameList);
+		else if (word == "sounds:")
+			good &= GetList(source, gSoundInfo);
+		else if (word == "random:")
+			good &= GetList(source, gRandomSoundList);
+		else
+			source.SkipLine();
+	return good;
+}
+
+void ReadTable(const char *name)
+{
+	KRURL locator;
+	KRFile file;
+	if (gAssetManager->ResolveAsset("bin", name, &locator) && file.Open(&locator, "rb"))
+	{
+		if (ReadBinary(file))
+			return;
+		std::fprintf(stderr, "%s.bin: the sound table is cut or damaged, there will be no sounds\n", name);
+		SoundInfo::Shutdown();
+	}
+	else if (const void *text = gAssetManager->AcquireAsset("txt", name))
+	{
+		if (!ReadText(static_cast<const char *>(text)))
+			std::fprintf(stderr, "%s.txt: the sound table breaks off behind \"%s\"\n", name,
+			             gSoundInfo.empty() ? "" : gSoundInfo.back().m_sName.c_str());
+		gAssetManager->ReleaseAsset(text);
+	}
+	else
+		std::fprintf(stderr, "%s: there is no sound table, and so no sound\n", name);
+}
+
+template <class List>
+bool IsIndex(int64_t index, const List &list)
+{
+	return index >= 0 && index < static_cast<int64_t>(list.size());
+}
+
+bool HasValidChoices(const SoundInfo &sound)
+{
+	if (sound.m_nCueBank < 0 || sound.m_nCueBank > 1 || !IsIndex(sound.m_nRandomStart, gRandomSoundList) ||
+	    !IsIndex(int64_t{sound.m_nRandomStart} + sound.m_nRandomCount - 1, gRandomSoundList))
+		return false;
+	const auto first = gRandomSoundList.begin() + sound.m_nRandomStart;
+	return std::all_of(first, first + sound.m_nRandomCount, [&](int32_t cue)
+	                   { return IsIndex(int64_t{gFirstCueIndex[sound.m_nCueBank]} + cue, gSoundInfo); });
+}
+
+// From here on, every index in the table can be used as it stands.
+void CheckRecord(SoundInfo &sound)
+{
+	const bool hasBank = sound.m_nWaveBank != -1;
+	if (hasBank ? !IsIndex(sound.m_nWaveBank, gWaveBankNameList)
+	            : sound.m_nWaveIndex != -1 && !IsIndex(sound.m_nWaveIndex, gSoundInfo))
+	{
+		std::fprintf(stderr, "Sound table: \"%s\" is silent, there is no %s %d\n", sound.m_sName.c_str(),
+		             hasBank ? "wave bank" : "sound", hasBank ? sound.m_nWaveBank : sound.m_nWaveIndex);
+		sound.m_nWaveBank = sound.m_nWaveIndex = -1;
+	}
+	if (sound.IsRandom() && !HasValidChoices(sound))
+	{
+		std::fprintf(stderr, "Sound table: \"%s\" has no choice, its list of %d from %d on is damaged\n",
+		             sound.m_sName.c_str(), sound.m_nRandomCount, sound.m_nRandomStart);
+		sound.m_nRandomCount = 1;
+	}
+}
+} // namespace
+
+void SoundInfo::Init(const char *name)
+{
+	Shutdown();
+	ReadTable(name);
+	for (size_t i = 0; i < gSoundInfo.size(); ++i)
+	{
+		SoundInfo &sound = gSoundInfo[i];
+		sound.m_nIndex = static_cast<int32_t>(i);
+		gSoundIDs.emplace(LowerCase(sound.m_sName), sound.m_nIndex);
+		if (sound.m_nCue == 0 && (sound.m_nCueBank == 0 || sound.m_nCueBank == 1))
+			gFirstCueIndex[sound.m_nCueBank] = sound.m_nIndex;
+	}
+	for (SoundInfo &sound : gSoundInfo)
+		CheckRecord(sound);
+}
+
+void SoundInfo::Shutdown()
+{
+	gSoundInfo.clear();
+	gSoundIDs.clear();
+	gRandomSoundList.clear();
+	gWaveBankNameList.clear();
+	std::fill(std::begin(gFirstCueIndex), std::end(gFirstCueIndex), -1);
+}
+
+int32_t SoundInfo::GetSoundID(const char *name)
+{
+	const auto found = name ? gSoundIDs.find(LowerCase(name)) : gSoundIDs.end();
+	return found == gSoundIDs.end() ? -1 : found->second;
+}
+
+const char *SoundInfo::GetWaveBankName(uint32_t bank)
+{
+	return IsIndex(bank, gWaveBankNameList) ? gWaveBankNameList[bank].c_str() : "";
+}
+
+uint32_t SoundInfo::GetNumWaveBanks()
+{
+	return static_cast<uint32_t>(gWaveBankNameList.size());
+}
+
+int32_t SoundInfo::GetRandomVariation() const
+{
+	if (!IsRandom())
+		return m_nIndex;
+	const int32_t choice = m_nRandomStart + KRRand() % m_nRandomCount;
+	return gFirstCueIndex[m_nCueBank] + gRandomSoundList[static_cast<size_t>(choice)];
+}
+
+const SoundInfo &SoundInfo::GetOriginal() const
+{
+	return m_nWaveBank == -1 && m_nWaveIndex != -1 ? gSoundInfo[static_cast<size_t>(m_nWaveIndex)] : *this;
+}
+
+SoundPlayer *SoundInfo::ReserveSoundPlayer(bool is3D, bool noLoad, SOUND_REMOTE_TYPE remote) const
+{
+	return gSoundSystem->GetFreeSoundPlayer(m_nIndex, is3D, noLoad, remote);
+}

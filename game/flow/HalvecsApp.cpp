@@ -1,0 +1,371 @@
+#include "game/flow/HalvecsApp.h"
+
+#include "engine/app/TimeManager.h"
+#include "engine/audio/KRAudioManager.h"
+#include "engine/physics/ProximityManager.h"
+#include "engine/render/MaterialManager.h"
+#include "engine/script/Commander.h"
+#include "engine/script/Variable.h"
+#include "engine/ui/PopupMessageField.h"
+#include "engine/ui/UIStateManager.h"
+#include "game/ai/AIManager.h"
+#include "game/ai/CoverPointManager.h"
+#include "game/ai/InfoPointManager.h"
+#include "game/ai/ObstacleManager.h"
+#include "game/ai/PathManager.h"
+#include "game/characters/CharacterManager.h"
+#include "game/flow/Dossier.h"
+#include "game/flow/HalvecsEnv.h"
+#include "game/screens/BaseField.h"
+#include "game/screens/HalvecsStartScreen.h"
+#include "game/screens/MainMenu.h"
+#include "game/vehicles/RoadManager.h"
+#include "game/weapons/AmmoManager.h"
+#include "game/weapons/WeaponManager.h"
+#include "game/weapons/ZoomManager.h"
+#include "platform/console/nand.h"
+#include "platform/wii/ErrorScreens.h"
+#include "platform/wii/HomeMenuManager.h"
+#include "platform/wii/SaveLoadSystem.h"
+#include "platform/wii/VeltraneEngine.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstring>
+#include <strings.h>
+
+HalvecsApp *gHalvecsApp = nullptr;
+
+HalvecsApp::HalvecsApp()
+{
+	gHalvecsApp = this;
+	m_sApplicationName = "Halvecs";
+}
+
+HalvecsApp::~HalvecsApp()
+{
+	GetUIStateManager()->CleanUp();
+	gHalvecsApp = nullptr;
+}
+
+int32_t HalvecsApp::InitApp(const char *commandText)
+{
+	std::string text(commandText, strnlen(commandText, 255));
+	std::transform(text.begin(), text.end(), text.begin(), [](unsigned char letter) { return tolower(letter); });
+	static constexpr char LOAD_SCENE[] = "loadscene ";
+	if (const size_t found = text.find(LOAD_SCENE); found != std::string::npos)
+	{
+		SetScenario(text.c_str() + found + strlen(LOAD_SCENE));
+		m_bSceneFromCommandLine = true;
+	}
+
+	if (const int32_t result = BaseApp::InitApp(commandText))
+		return result;
+	if (IsQuitting())
+		return -1;
+	m_pEnvironment = std::make_unique<HalvecsEnv>();
+	gSaveLoadSystem->SetMaxFolderSize(22);
+	m_pHomeMenu = std::make_unique<HomeMenuManager>();
+	m_nPendingMode = eHALVECS_START_SCREEN;
+	return 0;
+}
+
+void HalvecsApp::CreateSoldierManagers()
+{
+	m_pCharacterManager = std::make_unique<CharacterManager>();
+	m_pWeaponManager = std::make_unique<WeaponManager>();
+}
+
+int32_t HalvecsApp::InitGameManagers()
+{
+	gMaterialManager->AcquireDefaultMaterials();
+	if (!IsQuitting())
+	{
+		m_pDossier = std::make_unique<Dossier>();
+		m_pAIManager = std::make_unique<AIManager>();
+		m_pAmmoManager = std::make_unique<AmmoManager>();
+		m_pCoverPointManager = std::make_unique<CoverPointManager>();
+		m_pInfoPointManager = std::make_unique<InfoPointManager>();
+		m_pProximityManager = std::make_unique<ProximityManager>();
+		m_pObstacleManager = std::make_unique<ObstacleManager>();
+		m_pPathManager = std::make_unique<PathManager>();
+		m_pRoadManager = std::make_unique<RoadManager>();
+		m_pZoomManager = std::make_unique<ZoomManager>();
+	}
+	m_bGameManagers = true;
+	CheckSaveData();
+	return 0;
+}
+
+// On the very first start the save files do not exist yet; they are made while a message is on the screen.
+void HalvecsApp::CheckSaveData()
+{
+	static constexpr int32_t NO_SAVE_DATA = -12;
+	static constexpr uint32_t NOT_ENOUGH_SPACE = 1 | 4, TOO_MANY_FILES = 2 | 8;
+	if (gSaveLoadSystem->VerifySaveDataBanner() == NO_SAVE_DATA)
+	{
+		uint32_t problems = 0;
+		NANDCheckResult(NANDCheck(94, 16, &problems));
+		if (problems & (NOT_ENOUGH_SPACE | TOO_MANY_FILES))
+		{
+			PopupMessageField *message = ShowMessage(problems & NOT_ENOUGH_SPACE ? "wii_nand_02" : "wii_nand_03", true,
+			                                         true, "app.wiidatamanage()", "", false, false);
+			message->SetSingleButton(true);
+			message->GetTextField()->SetSpaceLines(true);
+			message->SetYesText("btn_a_okay", true);
+			m_bSaveDataProblem = true;
+			return;
+		}
+		ShowMessage("wii_nand_09", true, false, nullptr, nullptr, false, false);
+		ForceUpdate();
+		gSaveLoadSystem->InitProfileFiles();
+		gSaveLoadSystem->CreateSaveDataBanner();
+		SetPopupMessage(nullptr);
+	}
+
+	const int32_t banner = gSaveLoadSystem->VerifySaveDataBanner();
+	if (banner == NO_SAVE_DATA)
+		gSaveLoadSystem->CreateSaveDataBanner();
+	else if (banner)
+		ShowMessage("wii_nand_07", true, true, "app.mainmenu()", "app.wiidatamanage()", false, false);
+}
+
+void HalvecsApp::CleanManagers()
+{
+	for (Manager *manager : std::initializer_list<Manager *>{
+	         m_pAIManager.get(), m_pCoverPointManager.get(), m_pInfoPointManager.get(), m_pObstacleManager.get(),
+	         m_pProximityManager.get(), m_pPathManager.get(), m_pRoadManager.get(), m_pZoomManager.get()})
+		if (manager)
+			manager->Cleanup();
+	BaseApp::CleanManagers();
+}
+
+void HalvecsApp::Refresh(const KRAbsoluteTime &now)
+{
+	while (DVDReadAsyncCheckForError())
+	{
+	}
+	if (m_nMode == eHALVECS_LOADING)
+		m_nPendingMode = eHALVECS_PLAY;
+	const bool change = m_nPendingMode != m_nMode;
+	if (change)
+		SetAppMode(m_nPendingMode);
+	SetRenderFlag(!change);
+	BaseApp::Refresh(now);
+}
+
+void HalvecsApp::SetAppMode(HALVECS_APP_MODE mode)
+{
+	if (mode == m_nMode)
+		return;
+	GetConsole()->SetFieldVisible(false);
+	if (GetUIStateManager()->IsUIStateOpen())
+		GetUIStateManager()->CloseUIState();
+	const HALVECS_APP_MODE entered = HandleExitAppMode(mode);
+	const HALVECS_APP_MODE previous = m_nMode;
+	m_nMode = entered;
+	HandleEnterAppMode(previous);
+}
+
+HALVECS_APP_MODE HalvecsApp::HandleExitAppMode(HALVECS_APP_MODE next)
+{
+	switch (m_nMode)
+	{
+	case eHALVECS_STARTING_UP:
+	case eHALVECS_EDITOR:
+	case eHALVECS_LEVEL_ADVANCE:
+	case eHALVECS_OPTIONS:
+		break;
+	case eHALVECS_HOME_MENU:
+		if (m_bNunchukLost && !GetPopupMessage())
+			ShowMessage("wii_cont_01", true, false, nullptr, nullptr, false, false)->SetDismissedByPointer(false);
+		break;
+	default:
+		CloseField(m_currentScreen);
+	}
+	return next;
+}
+
+// Modes whose screens do not exist yet are entered without one; nothing in the menus leads to them.
+void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
+{
+	switch (m_nMode)
+	{
+	case eHALVECS_START_SCREEN:
+		ShowScreen(new HalvecsStartScreen(m_pRootField));
+		break;
+	case eHALVECS_MAIN_MENU:
+		SetSplitScreenMode(false);
+		CloseField(m_currentScreen);
+		ShowBackdrop();
+		ShowScreen(new MainMenu(GetBaseField(), "mainmenu"));
+		GetBaseField()->UpdateDossierName();
+		GetBaseField()->SetScreenName("", true);
+		GetBaseField()->ShowCrawler2();
+		gAudioManager->MenuEnableMusic(true);
+		break;
+	case eHALVECS_OPTIONS:
+		if (previous == eHALVECS_HOME_MENU)
+			previous = m_nPauseReturnMode == eHALVECS_PLAY ? eHALVECS_PAUSE_MENU : eHALVECS_MAIN_MENU;
+		if (!GetUIStateManager()->RunUIState("optionsUI-wii", previous))
+			m_nPendingMode = previous; // a broken page file must not lock the player in
+		GetBaseField()->ShowCrawler2();
+		break;
+	default:
+		break;
+	}
+}
+
+BaseField *HalvecsApp::GetBaseField() const
+{
+	return static_cast<BaseField *>(m_baseField.Get());
+}
+
+void HalvecsApp::ShowBackdrop()
+{
+	if (GetBaseField())
+	{
+		GetBaseField()->SetFieldVisible(true);
+		return;
+	}
+	auto *backdrop = new BaseField(m_pRootField, "basefield");
+	m_baseField = FieldHandle(backdrop);
+	backdrop->ResizeField(0, 0, 1, 1);
+	backdrop->Init();
+}
+
+void HalvecsApp::ShowScreen(Field *screen)
+{
+	CloseField(m_currentScreen);
+	m_currentScreen = FieldHandle(screen);
+	screen->ResizeField(0, 0, 1, 1);
+	screen->Init();
+}
+
+void HalvecsApp::ShowGuiScreen(bool show)
+{
+	if (m_currentScreen.Get())
+		m_currentScreen.Get()->SetFieldVisible(show);
+}
+
+void HalvecsApp::UpdateHomeMenu()
+{
+	if (m_nMode == eHALVECS_HOME_MENU)
+		m_pHomeMenu->Update();
+}
+
+void HalvecsApp::GetDesiredTextureSizes(const char *category, uint32_t &width, uint32_t &height)
+{
+	uint32_t detail = 3;
+	if (!strcasecmp(category, "Characters"))
+		detail = m_nCharacterDetail;
+	else if (!strcasecmp(category, "Buildings"))
+		detail = m_nBuildingDetail;
+	else if (!strcasecmp(category, "Props"))
+		detail = m_nPropDetail;
+
+	const auto shrink = [&](uint32_t above, uint32_t divisor)
+	{
+		if (width <= above || height <= above)
+			return false;
+		width /= divisor;
+		height /= divisor;
+		return true;
+	};
+	if (detail == 0 && shrink(512, 8))
+		return;
+	if (detail <= 1)
+		shrink(256, 4);
+	else if (detail == 2)
+		shrink(128, 2);
+}
+
+void HalvecsApp::SetTextureDetail(const char *category, uint32_t level)
+{
+	const bool all = !strcmp(category, "all");
+	if (all || FourCC(category) == FourCC("buil"))
+		m_nBuildingDetail = level;
+	if (all || FourCC(category) == FourCC("char"))
+		m_nCharacterDetail = level;
+	if (all || FourCC(category) == FourCC("prop"))
+		m_nPropDetail = level;
+}
+
+int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	switch (FourCC(word))
+	{
+	case FourCC("grap"):
+		if (!strcmp(word, "graphicslevel") && count == 2)
+			SetTextureDetail(arguments[0]->ConvertToText().c_str(), arguments[1]->GetUInt32());
+		return 0;
+	case FourCC("home"):
+		OpenOrCloseHomeMenu();
+		return 0;
+	case FourCC("main"):
+		if (strcmp(word, "mainmenu"))
+			break;
+		GoToMainMenu();
+		return 0;
+	case FourCC("ncon"):
+	case FourCC("wcon"):
+		if (count != 1)
+			return 1;
+		if (FourCC(word) == FourCC("wcon"))
+			ControllerChanged(m_bRemoteLost, arguments[0]->GetBoolean(), "wii_cont_10");
+		else
+			ControllerChanged(m_bNunchukLost, arguments[0]->GetBoolean(), "wii_cont_01");
+		return 0;
+	case FourCC("opti"):
+		if (count)
+			return 0;
+		m_nPendingMode = eHALVECS_OPTIONS;
+		break;
+	case FourCC("quit"):
+		Quit();
+		return 0;
+	case FourCC("setm"):
+		if (count == 1 && GetModeFromStr(arguments[0]->ConvertToText().c_str(), &m_nPendingMode))
+			return 0;
+		break;
+	case FourCC("wiid"):
+		if (!strcmp(word, "wiidatamanage"))
+			Quit(); // the save folder is the player's own to tidy up
+		return 0;
+	}
+	return BaseApp::HandleCommand(word, arguments, count, result);
+}
+
+void HalvecsApp::GoToMainMenu()
+{
+	if (IsPaused())
+		SetPauseFlag(false);
+	m_nPendingMode = eHALVECS_MAIN_MENU;
+	if (!m_bSceneFromCommandLine)
+		return;
+	m_bSceneFromCommandLine = false;
+	m_pCommander->AddEvent(("app.loadscene(" + m_sSceneName + ")").c_str(), 1000u, 0);
+}
+
+void HalvecsApp::OpenOrCloseHomeMenu()
+{
+	GetConsole()->SetFieldVisible(false);
+	if (m_nMode != eHALVECS_LOADING)
+		m_pHomeMenu->ReInit(m_nPendingMode);
+}
+
+void HalvecsApp::ControllerChanged(bool &lost, bool connected, const char *message)
+{
+	if (lost != connected || m_bSaveDataProblem)
+		return;
+	lost = !connected;
+	if (lost)
+	{
+		if (m_nMode != eHALVECS_HOME_MENU)
+			ShowMessage(message, true, false, nullptr, nullptr, false, false)->SetDismissedByPointer(false);
+		return;
+	}
+	SetPopupMessage(nullptr);
+	if (&lost == &m_bRemoteLost)
+		m_bNunchukLost = false;
+}
