@@ -78,17 +78,19 @@ Field::~Field()
 void Field::DeleteLater()
 {
 	assert(gFieldManager);
-	LeaveScripts();
-	gFieldManager->Doom(this);
+	gFieldManager->Forget(this);
 	LeaveParent();
+	Retire();
+	gFieldManager->m_Doomed.push_back(this);
 }
 
-void Field::LeaveScripts()
+void Field::Retire()
 {
+	*m_pLife = nullptr;
 	if (gCommander)
 		gCommander->UnregisterCommandHandler(this);
 	for (Field *child : m_Children)
-		child->LeaveScripts();
+		child->Retire();
 }
 
 void Field::LeaveParent()
