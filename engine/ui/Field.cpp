@@ -389,6 +389,22 @@ void Field::PlayMenuSound(const char *name)
 		gAudioManager->PlaySound(name);
 }
 
+int32_t Field::ReadColour(Variable **arguments, int32_t count, uint32_t &colour)
+{
+	if (count != 4)
+		return 1;
+	colour = 0;
+	for (int32_t i = 0; i < count; ++i)
+		colour = colour << 8 | static_cast<uint32_t>(std::clamp(arguments[i]->GetSInt32(), 0, 255));
+	return 0;
+}
+
+void Field::ReportFault(const std::string &text, const char *complaint)
+{
+	if (gCommander)
+		gCommander->Report(text, complaint);
+}
+
 int32_t Field::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
 {
 	if (count < 1)
