@@ -38,3 +38,5 @@ private:
 
 // The recipes. Each builds assets of one sort; Main.cpp calls them in order. They must be quick and always give the
 // same bytes, and there is no screen: no OpenGL.
+void MakeFonts(DiscWriter &disc);
+void MakeTextures(DiscWriter &disc);
