@@ -9,6 +9,8 @@ constexpr float MARK_SIZE = 28; // pixels of a 1024 x 768 screen
 constexpr float MARK_LEFT = 10;
 } // namespace
 
+CheckBox::CheckBox() = default;
+
 CheckBox::~CheckBox() = default;
 
 int32_t CheckBox::Init()
@@ -41,7 +43,8 @@ int32_t CheckBox::FieldRedraw()
 	{
 		UseViewport();
 		const float top = (1 - height) / 2;
-		m_pMarks->DrawImage(m_bChecked, {top, left, top + height, left + width}, IsFieldEnabled() ? 0xFFFFFFFF : 0xFFFFFF50);
+		m_pMarks->DrawImage(m_bChecked, {top, left, top + height, left + width},
+		                    IsFieldEnabled() ? 0xFFFFFFFF : 0xFFFFFF50);
 	}
 	return result;
 }

@@ -6,6 +6,7 @@
 class CheckBox : public ButtonField
 {
 public:
+	CheckBox();
 	~CheckBox() override;
 
 	int32_t Init() override;

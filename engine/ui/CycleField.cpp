@@ -113,6 +113,6 @@ int32_t CycleField::HandleCommand(const char *word, Variable **arguments, int32_
 	if (FourCC(word) != FourCC("entry") || count < 2 || count > 3)
 		return Field::HandleCommand(word, arguments, count, result);
 	AddEntry(arguments[0]->ConvertToText().c_str(), arguments[1]->ConvertToText().c_str(),
-			 count == 3 ? arguments[2]->ConvertToText().c_str() : nullptr);
+	         count == 3 ? arguments[2]->ConvertToText().c_str() : nullptr);
 	return 0;
 }

@@ -14,9 +14,10 @@ namespace
 {
 constexpr int32_t BACKSPACE = 8;
 constexpr int32_t RETURN = 13;
-constexpr int64_t BLINK = 500;         // milliseconds that the caret shows and hides
-constexpr float MARGIN = 10;           // pixels of a 1024 x 768 screen on both sides of the text
+constexpr int64_t BLINK = 500; // milliseconds that the caret shows and hides
+constexpr float MARGIN = 10;   // pixels of a 1024 x 768 screen on both sides of the text
 constexpr uint32_t SELECTION = 0xF2B54460;
+constexpr int32_t WHITE = -2; // texture
 
 std::string ToUTF8(int32_t code)
 {
@@ -26,9 +27,9 @@ std::string ToUTF8(int32_t code)
 		return {static_cast<char>(0xC0 | code >> 6), static_cast<char>(0x80 | (code & 0x3F))};
 	if (code < 0x10000)
 		return {static_cast<char>(0xE0 | code >> 12), static_cast<char>(0x80 | (code >> 6 & 0x3F)),
-				static_cast<char>(0x80 | (code & 0x3F))};
+		        static_cast<char>(0x80 | (code & 0x3F))};
 	return {static_cast<char>(0xF0 | code >> 18), static_cast<char>(0x80 | (code >> 12 & 0x3F)),
-			static_cast<char>(0x80 | (code >> 6 & 0x3F)), static_cast<char>(0x80 | (code & 0x3F))};
+	        static_cast<char>(0x80 | (code >> 6 & 0x3F)), static_cast<char>(0x80 | (code & 0x3F))};
 }
 
 bool IsInsideCharacter(char c)
@@ -40,7 +41,7 @@ bool IsInsideCharacter(char c)
 EditTextField::EditTextField() = default;
 
 EditTextField::EditTextField(const char *text, XFont *font, uint32_t colour, int32_t maximumLength, bool keepsKeys)
-	: TextField(text, font, colour, TEXT_LEFT), m_nMaximumLength(maximumLength), m_bKeepsKeys(keepsKeys)
+    : TextField(text, font, colour, TEXT_LEFT), m_nMaximumLength(maximumLength), m_bKeepsKeys(keepsKeys)
 {
 }
 
@@ -157,7 +158,7 @@ int32_t EditTextField::FieldMenu(int32_t action, int32_t value)
 		if (!m_bEditing)
 			break;
 		m_nSelectionStart = m_nSelectionEnd =
-			action == MENU_LEFT ? GetPrevious(m_nSelectionStart) : GetNext(m_nSelectionEnd);
+		    action == MENU_LEFT ? GetPrevious(m_nSelectionStart) : GetNext(m_nSelectionEnd);
 		return 1;
 	}
 	return TextField::FieldMenu(action, value);
@@ -169,14 +170,15 @@ int32_t EditTextField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float 
 		return 0;
 	if (m_bEditing) // the first click keeps what is selected, so that typing replaces it
 		m_nSelectionStart = m_nSelectionEnd =
-			GetOffsetAt(GlobalToLocalWidth(x) * static_cast<float>(GetViewport().width));
+		    GetOffsetAt(GlobalToLocalWidth(x) * static_cast<float>(GetViewport().width));
 	SetEditNow();
 	return 1;
 }
 
 size_t EditTextField::GetOffsetAt(float pixels) const
 {
-	const float text = pixels + GetScroll() - ScaledPixelsToFieldWidth1024x768(MARGIN) * static_cast<float>(GetViewport().width);
+	const float text =
+	    pixels + GetScroll() - ScaledPixelsToFieldWidth1024x768(MARGIN) * static_cast<float>(GetViewport().width);
 	size_t offset = 0;
 	while (offset < GetText().size() && static_cast<float>(MeasureText(0, GetNext(offset))) <= text)
 		offset = GetNext(offset);
@@ -207,15 +209,16 @@ int32_t EditTextField::FieldRedraw()
 	const float top = std::max(0.0f, (1 - height) / 2);
 	const float from = left + pixel * static_cast<float>(MeasureText(0, m_nSelectionStart));
 	const float to = left + pixel * static_cast<float>(MeasureText(0, m_nSelectionEnd));
-	const auto fill = [&](float start, float end, uint32_t colour) {
+	const auto fill = [&](float start, float end, uint32_t colour)
+	{
 		const KRFLOATRECT area = {top, start, top + height, end};
 		if (gRenderUtility)
-			gRenderUtility->DrawScreenSpacePolygon(FILLED, nullptr, &area, colour);
+			gRenderUtility->DrawScreenSpacePolygon(WHITE, nullptr, &area, colour);
 	};
 	if (m_bEditing && to > from)
 		fill(from, to, SELECTION);
 	font->DrawText(GetText().c_str(), static_cast<int32_t>(GetText().size()), {top, left, 1, 1},
-				   XFONT_LEFT | XFONT_SINGLE_LINE, GetTextColor());
+	               XFONT_LEFT | XFONT_SINGLE_LINE, GetTextColor());
 	if (m_bEditing && OSGetTime() / BLINK % 2 == 0)
 		fill(to, to + 2 * pixel, Look::ACCENT);
 	return Field::FieldRedraw();

@@ -14,6 +14,7 @@
 #include <cassert>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace
 {
@@ -49,7 +50,7 @@ float StepLength(const KRFLOATRECT &from, const KRFLOATRECT &to, int32_t directi
 	const float ahead = sign * (vertical ? down : across);
 	const float extent = (vertical ? Height(from) : Width(from)) / 2;
 	const float gap = vertical ? std::max(to.left - from.right, from.left - to.right)
-							   : std::max(to.top - from.bottom, from.top - to.bottom);
+	                           : std::max(to.top - from.bottom, from.top - to.bottom);
 
 	if (std::abs(ahead) <= extent)
 		return NO_WAY; // beside this field
@@ -135,7 +136,7 @@ void Field::SetFieldDepth(int32_t depth)
 void Field::InsertChild(Field *child)
 {
 	const auto behind = std::upper_bound(m_Children.begin(), m_Children.end(), child->m_nDepth,
-										 [](int32_t depth, const Field *other) { return depth < other->m_nDepth; });
+	                                     [](int32_t depth, const Field *other) { return depth < other->m_nDepth; });
 	m_Children.insert(behind, child);
 }
 
@@ -349,13 +350,14 @@ void Field::SetFieldEnabled(bool enabled)
 void Field::AddMessageBoxCapture()
 {
 	assert(gFieldManager);
-	gFieldManager->AddModalField(this);
+	RemoveMessageBoxCapture();
+	gFieldManager->m_ModalFields.push_back(this);
 }
 
 void Field::RemoveMessageBoxCapture()
 {
 	if (gFieldManager)
-		gFieldManager->RemoveModalField(this);
+		std::erase(gFieldManager->m_ModalFields, this);
 }
 
 void Field::SetHelpText(const char *text, bool isKey)

@@ -116,7 +116,7 @@ public:
 protected:
 	// A text over a button must not keep clicks from it.
 	virtual bool LetsPointerThrough() const { return false; }
-	void UseViewport() const; // draws from now on go to this field's rectangle
+	void UseViewport() const;                                   // draws from now on go to this field's rectangle
 	static std::string Translate(const char *text, bool isKey); // a key that the language lacks stays as it is
 	static void Queue(const std::string &line);                 // runs after the events of this frame
 	void TellParent(const char *word) const;                    // queues "parent.word(name)"
@@ -133,12 +133,12 @@ private:
 
 	void InsertChild(Field *child);
 	void LeaveParent();
-	void Retire(); // neither scripts nor handles find it or its children any more
+	void Retire();                           // neither scripts nor handles find it or its children any more
 	bool IsWithin(const Field *field) const; // or that field itself
 
 	std::string m_sFieldName;
 	Field *m_pParent = nullptr;
-	std::vector<Field *> m_Children; // ours, in drawing order
+	std::vector<Field *> m_Children;  // ours, in drawing order
 	Field *m_pLastSelected = nullptr; // of the children in the menu ring
 	int32_t m_nDepth = 0;
 	KRFLOATRECT m_Bounds = {0, 0, 1, 1}; // in the parent

@@ -34,8 +34,10 @@ const char *SkipCharacters(const char *text, int32_t count)
 }
 } // namespace
 
+FieldList::FieldList() = default;
+
 FieldList::FieldList(Field *parent, const char *name, float visibleRows, int32_t capacity, bool, float scrollBarWidth)
-	: m_fScrollBarWidth(scrollBarWidth), m_fVisibleRows(visibleRows), m_nCapacity(capacity)
+    : m_fScrollBarWidth(scrollBarWidth), m_fVisibleRows(visibleRows), m_nCapacity(capacity)
 {
 	SetFieldParent(parent);
 	SetFieldName(name);
@@ -61,7 +63,7 @@ int32_t FieldList::Init()
 }
 
 void FieldList::InitFieldList(XFont *font, bool, const char *base, const char *less, const char *more,
-							  const char *thumb, int32_t, const char *, bool selectable)
+                              const char *thumb, int32_t, const char *, bool selectable)
 {
 	if (gXFontManager)
 	{
@@ -136,7 +138,8 @@ void FieldList::TellChoice(int32_t index) const
 
 void FieldList::SetSelectedByName(const char *text)
 {
-	const auto found = std::find_if(m_Items.begin(), m_Items.end(), [&](const Item &item) { return item.text == text; });
+	const auto found =
+	    std::find_if(m_Items.begin(), m_Items.end(), [&](const Item &item) { return item.text == text; });
 	if (found != m_Items.end())
 		SetSelected(static_cast<int32_t>(found - m_Items.begin()));
 }
@@ -187,11 +190,12 @@ int32_t FieldList::FieldRedraw()
 		const Item &item = m_Items[i];
 		const float top = rowHeight * static_cast<float>(i - m_nFirstVisible);
 		if (item.selected && m_pSheet)
-			m_pSheet->DrawFrame(IsSelected() ? CELL_ROW_IN_FOCUS : CELL_ROW, {top, 0, top + rowHeight, right}, viewport);
+			m_pSheet->DrawFrame(IsSelected() ? CELL_ROW_IN_FOCUS : CELL_ROW, {top, 0, top + rowHeight, right},
+			                    viewport);
 		const uint32_t colour = item.selected || !m_bSelectable ? Look::TEXT : Look::QUIET_TEXT;
 		m_pFont->DrawText(item.shown.c_str(), static_cast<int32_t>(item.shown.size()),
-						  {top + (rowHeight - fontHeight) / 2, margin, top + rowHeight, right},
-						  XFONT_LEFT | XFONT_SINGLE_LINE, colour);
+		                  {top + (rowHeight - fontHeight) / 2, margin, top + rowHeight, right},
+		                  XFONT_LEFT | XFONT_SINGLE_LINE, colour);
 	}
 	return Field::FieldRedraw();
 }
@@ -200,7 +204,7 @@ int32_t FieldList::FieldMenu(int32_t action, int32_t value)
 {
 	const int32_t next = GetSelected() + (action == MENU_UP ? -1 : 1);
 	if (!m_bSelectable || m_nStyle & LIST_MULTIPLE || (action != MENU_UP && action != MENU_DOWN) || next < 0 ||
-		next >= GetItemCount())
+	    next >= GetItemCount())
 		return Field::FieldMenu(action, value); // out of the list at its ends
 	Choose(next);
 	return 1;

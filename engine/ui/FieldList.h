@@ -23,14 +23,14 @@ enum ListStyle : uint32_t
 class FieldList : public Field
 {
 public:
-	FieldList() = default;
+	FieldList();
 	FieldList(Field *parent, const char *name, float visibleRows, int32_t capacity, bool, float scrollBarWidth);
 	~FieldList() override;
 
 	int32_t Init() override; // for layouts: the usual look, and a place in the page's menu ring
 	// With pictures for it the list gets a scroll bar of its own.
 	void InitFieldList(XFont *font, bool, const char *base, const char *less, const char *more, const char *thumb,
-					   int32_t, const char *, bool selectable);
+	                   int32_t, const char *, bool selectable);
 	void CalcListItemsVisible(float rowHeight); // pixels of the display
 	// Shows the text from one of its characters on, and so many of them. A full list takes no more.
 	void AddItem(const char *text, int32_t firstShown, int32_t longest);
@@ -38,7 +38,7 @@ public:
 	int32_t GetItemCount() const { return static_cast<int32_t>(m_Items.size()); }
 	const char *GetItemText(int32_t index) const; // empty for a wrong index
 
-	int32_t GetSelected() const; // the first one; -1 for none
+	int32_t GetSelected() const;     // the first one; -1 for none
 	void SetSelected(int32_t index); // -1 for none
 	void SetSelectedByName(const char *text);
 	void SetSelectable(bool on) { m_bSelectable = on; }

@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cassert>
 #include <cstring>
+#include <utility>
 
 FieldManager *gFieldManager = nullptr;
 
@@ -73,10 +74,10 @@ Field *CreateLayoutField(const char *className)
 		const char *name;
 		Field *(*create)();
 	} CLASSES[] = {
-		{"CrawlerField", UIFieldRegister<CrawlerField>::Create},
-		{"CycleField", UIFieldRegister<CycleField>::Create},
-		{"FieldList", UIFieldRegister<FieldList>::Create},
-		{"MovieField", UIFieldRegister<MovieField>::Create},
+	    {"CrawlerField", UIFieldRegister<CrawlerField>::Create},
+	    {"CycleField", UIFieldRegister<CycleField>::Create},
+	    {"FieldList", UIFieldRegister<FieldList>::Create},
+	    {"MovieField", UIFieldRegister<MovieField>::Create},
 	};
 	for (const auto &candidate : CLASSES)
 		if (!strcmp(candidate.name, className))
@@ -164,9 +165,8 @@ int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t m
 	const Field *target = FindFieldAt(scope, x, y);
 	if (!target && scope != m_pRoot)
 		target = scope; // whoever has captured the pointer hears of it everywhere
-	const auto event = [&](Field &field) {
-		return field.FieldMouse(code, field.IsInside(x, y) ? held | POINTER_INSIDE : held, modifiers, x, y, wheel);
-	};
+	const auto event = [&](Field &field)
+	{ return field.FieldMouse(code, field.IsInside(x, y) ? held | POINTER_INSIDE : held, modifiers, x, y, wheel); };
 	if (Offer(GetPathUp(target, scope), event))
 		return 1;
 
@@ -185,9 +185,8 @@ int32_t FieldManager::ProcessFieldMotion(float x, float y, float wheel)
 	m_fPointerY = y;
 	ShowHelp("");
 
-	const auto event = [&](Field &field) {
-		return field.FieldMotion(field.IsInside(x, y) ? m_nHeld | POINTER_INSIDE : m_nHeld, x, y, wheel);
-	};
+	const auto event = [&](Field &field)
+	{ return field.FieldMotion(field.IsInside(x, y) ? m_nHeld | POINTER_INSIDE : m_nHeld, x, y, wheel); };
 	Field *scope = GetPointerScope();
 	if (!scope)
 		return 0;
@@ -362,7 +361,7 @@ void FieldManager::SelectSomething()
 				continue;
 			const KRFLOATRECT &place = child->m_Bounds;
 			if (!first || child == page.Get()->m_pLastSelected || place.top < first->m_Bounds.top ||
-				(place.top == first->m_Bounds.top && place.left < first->m_Bounds.left))
+			    (place.top == first->m_Bounds.top && place.left < first->m_Bounds.left))
 				first = child;
 			if (child == page.Get()->m_pLastSelected)
 				break;
@@ -483,7 +482,7 @@ void FieldManager::MakeWidget(Variable **arguments, int32_t count)
 	widget->SetFieldParent(m_pPage);
 	widget->SetFieldName(arguments[1]->ConvertToText().c_str());
 	widget->ResizeField(arguments[2]->GetNumber() / 1024, arguments[3]->GetNumber() / 768,
-						arguments[4]->GetNumber() / 1024, arguments[5]->GetNumber() / 768);
+	                    arguments[4]->GetNumber() / 1024, arguments[5]->GetNumber() / 768);
 	if (widget->Init())
 		m_pWidget = widget;
 	else

@@ -18,7 +18,8 @@ float GetWideScreenFactor()
 {
 	if (!gPlatformApp)
 		return 1;
-	return FieldManager::GetDisplayHeight() * 4 / 3 / (FieldManager::GetDisplayWidth() * gPlatformApp->GetPixelAspect());
+	return FieldManager::GetDisplayHeight() * 4 / 3 /
+	       (FieldManager::GetDisplayWidth() * gPlatformApp->GetPixelAspect());
 }
 
 // Where the parts of a frame begin and end along one side. Two borders that do not fit share the length.
@@ -69,11 +70,12 @@ bool ImageArray::Read(const char *text)
 		if (*texture && sscanf(line.c_str(), "border %f %f", &border, &m_fBorderPixels) == 2)
 			m_vBorder = {border / width, border / height};
 		else if (*texture && sscanf(line.c_str(), "%f %f %f %f", &x, &y, &w, &h) == 4 && x >= 0 && y >= 0 && w > 0 &&
-				 h > 0 && x + w <= width && y + h <= height)
+		         h > 0 && x + w <= width && y + h <= height)
 			m_Cells.push_back({y / height, x / width, (y + h) / height, (x + w) / width});
 		else
 		{
-			fprintf(stderr, "%s.ima, line %d: \"%s\" is no part of an image sheet\n", m_sName.c_str(), row, line.c_str());
+			fprintf(stderr, "%s.ima, line %d: \"%s\" is no part of an image sheet\n", m_sName.c_str(), row,
+			        line.c_str());
 			return false;
 		}
 	}
@@ -89,7 +91,7 @@ void ImageArray::DrawImage(int32_t cell, const KRFLOATRECT &rectangle, uint32_t 
 }
 
 void ImageArray::DrawFrame(int32_t cell, const KRFLOATRECT &rectangle, const KRVIEWPORT &viewport,
-						   uint32_t colour) const
+                           uint32_t colour) const
 {
 	if (m_fBorderPixels <= 0)
 		return DrawImage(cell, rectangle, colour);

@@ -24,10 +24,10 @@ public:
 
 	// Draws a cell over a part of the current viewport. Nothing for a missing texture or cell.
 	void DrawImage(int32_t cell, const KRFLOATRECT &rectangle, uint32_t colour = 0xFFFFFFFF,
-				   const KRMATRIX *matrix = nullptr) const;
+	               const KRMATRIX *matrix = nullptr) const;
 	// The same with the cell's border unstretched. The viewport is the current one.
 	void DrawFrame(int32_t cell, const KRFLOATRECT &rectangle, const KRVIEWPORT &viewport,
-				   uint32_t colour = 0xFFFFFFFF) const;
+	               uint32_t colour = 0xFFFFFFFF) const;
 	int32_t GetCellCount() const { return static_cast<int32_t>(m_Cells.size()); }
 
 private:

@@ -23,7 +23,8 @@ bool ImageField::LoadImage(const char *name)
 	FreeMemory();
 	const std::string kind = ExtractFileExtension(name);
 	if (gTextureManager && name && *name)
-		m_nTexture = gTextureManager->AcquireTexture(RemoveFileExtension(name).c_str(), kind.empty() ? "wtx" : kind.c_str());
+		m_nTexture =
+		    gTextureManager->AcquireTexture(RemoveFileExtension(name).c_str(), kind.empty() ? "wtx" : kind.c_str());
 	return m_nTexture >= 0;
 }
 

@@ -13,7 +13,7 @@ public:
 	// A texture; a name with an extension says the asset's kind itself. False when there is no such picture.
 	bool LoadImage(const char *name);
 	void FreeMemory();
-	void SetAlpha(int32_t alpha);                           // 0..255
+	void SetAlpha(int32_t alpha);                          // 0..255
 	void SetColor(uint32_t colour) { m_nColour = colour; } // 0xRRGGBBAA, multiplied with the picture
 	// A click on a hot picture queues "parent.hotclick(name)".
 	void SetHotImage(bool hot) { m_bHot = hot; }

@@ -27,11 +27,13 @@ std::unique_ptr<ImageArray> LoadPart(const char *sheet)
 } // namespace
 
 ScrollBar::ScrollBar(Field *parent, int32_t minimum, int32_t maximum, int32_t value, bool horizontal)
-	: m_nMinimum(minimum), m_nMaximum(std::max(minimum, maximum)), m_nValue(std::clamp(value, minimum, m_nMaximum)),
-	  m_bHorizontal(horizontal)
+    : m_nMinimum(minimum), m_nMaximum(std::max(minimum, maximum)), m_nValue(std::clamp(value, minimum, m_nMaximum)),
+      m_bHorizontal(horizontal)
 {
 	SetFieldParent(parent);
 }
+
+ScrollBar::ScrollBar() = default;
 
 ScrollBar::~ScrollBar() = default;
 
@@ -43,7 +45,7 @@ int32_t ScrollBar::Init()
 }
 
 void ScrollBar::InitScrollBar(const char *base, const char *less, const char *more, const char *thumb, int32_t,
-							  const char *line)
+                              const char *line)
 {
 	m_pBase = LoadPart(base);
 	m_pLess = LoadPart(less);
@@ -117,7 +119,8 @@ int32_t ScrollBar::FieldRedraw()
 {
 	const float end = GetEndLength();
 	const float thumb = GetThumbStart();
-	const auto draw = [&](const std::unique_ptr<ImageArray> &part, int32_t cell, float from, float to) {
+	const auto draw = [&](const std::unique_ptr<ImageArray> &part, int32_t cell, float from, float to)
+	{
 		if (part)
 			part->DrawFrame(cell, GetPart(from, to), GetViewport());
 	};

@@ -12,7 +12,7 @@ class ImageArray;
 class ScrollBar : public Field
 {
 public:
-	ScrollBar() = default;
+	ScrollBar();
 	ScrollBar(Field *parent, int32_t minimum, int32_t maximum, int32_t value, bool horizontal);
 	~ScrollBar() override;
 
@@ -20,7 +20,7 @@ public:
 	// Sheets of the bar, of the buttons at its ends and of the thumb. Empty names leave the buttons away. The line is
 	// queued besides the message to the parent.
 	void InitScrollBar(const char *base, const char *less, const char *more, const char *thumb, int32_t,
-					   const char *line);
+	                   const char *line);
 	int32_t SetScrollValue(int32_t value); // 1 only when it changed and lies in the range
 	void SetScrollMax(int32_t maximum);
 	int32_t GetScrollValue() const { return m_nValue; }
@@ -35,7 +35,7 @@ public:
 private:
 	void MoveTo(int32_t value);
 	void MoveTo(float x, float y); // of the screen
-	float GetEndLength() const;   // of a button, as a part of the bar
+	float GetEndLength() const;    // of a button, as a part of the bar
 	float GetThumbLength() const;
 	float GetThumbStart() const;
 	KRFLOATRECT GetPart(float from, float to) const; // along the bar

@@ -16,7 +16,8 @@ bool GetFormat(const std::string &alignment, uint32_t &format)
 	{
 		const char *word;
 		uint32_t format;
-	} FORMATS[] = {{"left", TEXT_LEFT}, {"centre", TEXT_CENTER}, {"right", TEXT_RIGHT}, {"lines", TEXT_LINES | TEXT_LEFT}};
+	} FORMATS[] = {
+	    {"left", TEXT_LEFT}, {"centre", TEXT_CENTER}, {"right", TEXT_RIGHT}, {"lines", TEXT_LINES | TEXT_LEFT}};
 	for (const auto &candidate : FORMATS)
 		if (alignment == candidate.word)
 		{
@@ -28,7 +29,7 @@ bool GetFormat(const std::string &alignment, uint32_t &format)
 } // namespace
 
 TextField::TextField(const char *text, XFont *font, uint32_t colour, uint32_t format)
-	: m_pFont(font), m_nColour(colour), m_nFormat(format)
+    : m_pFont(font), m_nColour(colour), m_nFormat(format)
 {
 	if (font)
 		gXFontManager->AddRefXFont(font);
@@ -127,8 +128,9 @@ void TextField::DrawLine(size_t from, size_t to, float top) const
 	uint32_t align = m_nFormat & (XFONT_LEFT | XFONT_CENTER | XFONT_RIGHT);
 	if (!align || (!(m_nFormat & TEXT_KEEP_ALIGN) && MeasureText(from, to) > GetViewport().width))
 		align = XFONT_LEFT;
-	const uint32_t lines = m_nFormat & TEXT_ONE_LINE ? XFONT_SINGLE_LINE : 0;
-	m_pFont->DrawText(m_sText.c_str() + from, static_cast<int32_t>(to - from), {top, 0, 1, 1}, align | lines, m_nColour);
+	const uint32_t lines = m_nFormat & TEXT_ONE_LINE ? uint32_t{XFONT_SINGLE_LINE} : 0;
+	m_pFont->DrawText(m_sText.c_str() + from, static_cast<int32_t>(to - from), {top, 0, 1, 1}, align | lines,
+	                  m_nColour);
 }
 
 int32_t TextField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)

@@ -39,6 +39,7 @@ public:
 	// Breaks the text into lines for a box, whatever the field's own size, and returns their number.
 	int32_t CalcLineBreaks(float width, float height, float scale, float spacing);
 	void SetSpaceLines(bool on) { m_fSpacing = on ? 1.333f : 1; }
+	float GetLineSpacing() const { return m_fSpacing; }
 
 	int32_t FieldRedraw() override;
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
