@@ -304,10 +304,11 @@ void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectan
 		};
 		Page &page = pages[glyph->page + (font == this ? 0 : kMostPages)];
 		page.texture = font->m_aPages[glyph->page];
-		page.corners.push_back(corner(left, top, glyph->x, glyph->y));
-		page.corners.push_back(corner(left, bottom, glyph->x, glyph->y + glyph->height));
-		page.corners.push_back(corner(right, bottom, glyph->x + glyph->width, glyph->y + glyph->height));
-		page.corners.push_back(corner(right, top, glyph->x + glyph->width, glyph->y));
+		const GXVertex topLeft = corner(left, top, glyph->x, glyph->y);
+		const GXVertex bottomRight = corner(right, bottom, glyph->x + glyph->width, glyph->y + glyph->height);
+		const GXVertex bottomLeft = corner(left, bottom, glyph->x, glyph->y + glyph->height);
+		const GXVertex topRight = corner(right, top, glyph->x + glyph->width, glyph->y);
+		page.corners.insert(page.corners.end(), {topLeft, bottomLeft, bottomRight, bottomRight, topRight, topLeft});
 		x += float(glyph->advance) * scale / viewWidth;
 	}
 
@@ -320,7 +321,7 @@ void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectan
 			continue;
 		material.SetTexture(page.texture);
 		material.SetupPass(0, 0, {});
-		GXDrawVertices(GXQuads, page.corners.data(), uint32_t(page.corners.size()));
+		GXDrawVertices(GXTriangles, page.corners.data(), uint32_t(page.corners.size()));
 		page.corners.clear();
 	}
 }
