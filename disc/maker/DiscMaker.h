@@ -40,3 +40,4 @@ private:
 // same bytes, and there is no screen: no OpenGL.
 void MakeFonts(DiscWriter &disc);
 void MakeTextures(DiscWriter &disc);
+void MakeInterface(DiscWriter &disc);

@@ -12,5 +12,5 @@ constexpr int32_t HELP_SIZE = 12;
 constexpr uint32_t TEXT = 0xE9EDE6FF;
 constexpr uint32_t QUIET_TEXT = 0xA9B3A6FF; // what is not selected
 constexpr uint32_t DISABLED_TEXT = 0x6C7569FF;
-constexpr uint32_t ACCENT = 0xF2B544FF; // the selected field, and nothing else
+constexpr uint32_t ACCENT = 0xF2C26BFF;     // the selected field, and nothing else
 } // namespace Look
