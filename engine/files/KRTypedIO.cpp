@@ -3,7 +3,6 @@
 #include "engine/files/KRFile.h"
 #include "engine/files/KRResource.h"
 #include "engine/files/KRURL.h"
-#include "engine/foundation/KRString.h"
 
 #include <algorithm>
 #include <bit>
@@ -200,9 +199,13 @@ bool ReadCount(KRFile *file, uint32_t *count, uint32_t smallestRecord)
 bool RefuseFile(KRFile *file, const char *reason)
 {
 	static std::set<std::string> refused;
-	const char *name = file->GetFileName() ? file->GetFileName() : "";
-	if (refused.insert(name).second)
-		std::fprintf(stderr, "%s: %s at byte %u\n", name, reason, std::min(file->Tell(), file->Size()));
+	const char *name = file->GetFileName() ? file->GetFileName() : "a closed file";
+	if (!refused.insert(name).second)
+		return false;
+	if (file->RemainingSize() == 0)
+		std::fprintf(stderr, "%s: %s, at its end\n", name, reason);
+	else
+		std::fprintf(stderr, "%s: %s, before byte %u\n", name, reason, file->Tell());
 	return false;
 }
 
@@ -226,15 +229,17 @@ uint32_t Writesize_t(KRFile *file, const uint32_t *values, uint32_t count)
 
 bool ReadKRString(KRFile *file, std::string *text)
 {
-	KRString stored;
-	const bool whole = stored.Read(file);
-	*text = stored.GetText();
+	uint32_t length;
+	const bool whole = ReadCount(file, &length, 1);
+	text->resize(length);
+	ReadChar(file, text->data(), length);
 	return whole;
 }
 
 bool WriteKRString(KRFile *file, const std::string &text)
 {
-	return KRString(text.c_str()).Write(file);
+	const uint32_t length = static_cast<uint32_t>(text.size());
+	return WriteUInt32(file, &length) != 0 && WriteChar(file, text.data(), length) == length;
 }
 
 uint32_t ReadCharString(KRFile *file, std::string *texts, uint32_t bufferSize, uint32_t count)

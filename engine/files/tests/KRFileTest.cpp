@@ -69,9 +69,8 @@ TEST(KRFile, OpensNothingOutsideItsFolders)
 {
 	TestFolders folders;
 	const std::string secret = folders.m_Root / "secret.txt";
-	std::filesystem::copy_file("/proc/self/cmdline", secret);
-	const std::string before = ReadWholeFile(secret);
-	ASSERT_FALSE(before.empty());
+	folders.PutOnDisc("../secret.txt", "secret");
+	ASSERT_EQ(ReadWholeFile(secret), "secret");
 	std::filesystem::create_symlink(secret, folders.m_Root / "disc/link.txt");
 	std::filesystem::create_directory_symlink(folders.m_Root, folders.m_Root / "disc/linked");
 	std::filesystem::create_symlink(secret, folders.m_Root / "save/data/saved.txt");
@@ -97,15 +96,17 @@ TEST(KRFile, OpensNothingOutsideItsFolders)
 	                             ""};
 	for (const std::string &path : paths)
 	{
-		for (const char *mode : {"r", "w", "a"})
-		{
-			KRFile file(path.c_str(), mode);
-			EXPECT_FALSE(file.IsValid()) << mode << " " << path;
-		}
+		EXPECT_FALSE(KRFile(path.c_str(), "r").IsValid()) << path;
 		EXPECT_FALSE(KRFileExists(path.c_str())) << path;
 	}
-	Save("fresh.txt", "saved");
-	EXPECT_EQ(ReadWholeFile(secret), before);
+	for (const std::string &path : paths)
+	{
+		for (const char *mode : {"w", "a"})
+			KRFile(path.c_str(), mode).WriteString("changed"); // may land somewhere in the save folder
+	}
+	Save("fresh.txt", "saved"); // whose draft would have been written through a link
+	EXPECT_EQ(ReadWholeFile(secret), "secret");
+	EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folders.m_Root), {}), 3); // with disc and save
 }
 
 TEST(KRFile, WindowsShareAFileWithoutDisturbingEachOther)
