@@ -102,7 +102,7 @@ public:
 	void DrawPrimitive(KRPRIMITIVETYPE type, uint32_t startVertex, uint32_t count);
 	void DrawIndexedPrimitive(KRPRIMITIVETYPE type, uint32_t startIndex, uint32_t count);
 	void IndexedPrimitiveToDisplayList(KRDisplayList *list, KRPRIMITIVETYPE type, uint32_t startIndex, uint32_t count);
-	void CallDisplayList(const KRDisplayList *list);
+	void CallDisplayList(KRDisplayList *list);
 	void ReleaseDisplayList(KRDisplayList *list);
 	// For the console's variables
 	const uint32_t *GetDisplayListBytes() const { return &m_dwDisplayListBytes; }
