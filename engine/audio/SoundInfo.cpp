@@ -169,7 +169,8 @@ bool HasValidChoices(const SoundInfo &sound)
 	    !IsIndex(int64_t{sound.m_nRandomStart} + sound.m_nRandomCount - 1, gRandomSoundList))
 		return false;
 	const auto first = gRandomSoundList.begin() + sound.m_nRandomStart;
-	return std::all_of(first, first + sound.m_nRandomCount, [&](int32_t cue)
+	return std::all_of(first, first + sound.m_nRandomCount,
+	                   [&](int32_t cue)
 	                   { return IsIndex(int64_t{gFirstCueIndex[sound.m_nCueBank]} + cue, gSoundInfo); });
 }
 

@@ -59,7 +59,8 @@ private:
 	friend class KRResourcePackage;
 
 	KRResourceIndex *m_pIndex = nullptr;
-	bool m_bIndexGiven = false; // by the caller, who then resolves and deletes it
+	bool m_bIndexGiven = false;   // by the caller, who then resolves and deletes it
+	uint32_t m_nPackageDepth = 0; // packages around the one that is being read
 };
 
 // A resource that holds others of any type.

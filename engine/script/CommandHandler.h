@@ -21,6 +21,8 @@ constexpr uint32_t FourCC(const char *text)
 class CommandHandler
 {
 public:
+	static constexpr size_t MAX_NAME = 63; // longer names are cut
+
 	CommandHandler() = default;
 	CommandHandler(const CommandHandler &) = delete;
 	CommandHandler &operator=(const CommandHandler &) = delete;
@@ -47,6 +49,6 @@ protected:
 private:
 	friend class Commander;
 
-	std::string m_sName = "unknown"; // 63 characters at most
+	std::string m_sName = "unknown";
 	bool m_bRegistered = false;
 };

@@ -2,12 +2,18 @@
 
 #include "engine/script/CommandHandler.h"
 
-#include <cstdint>
-#include <string>
+#include "engine/foundation/KRTime.h"
 
-class KRAbsoluteTime;
-class KRMilliTime;
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+
 class Node;
+class Scope;
 
 // The console's picture, for the words that touch it. Scripts run the same without one.
 class ConsoleScreen
@@ -34,8 +40,6 @@ public:
 	virtual void BeginNode(const char *name) = 0;     // the name for a node to which the script gives none
 	virtual Node *FinishNode(const char *script) = 0; // the node made since, with its file set; null when there is none
 	virtual void MoveToScene(Node &node, const char *scene) = 0; // nothing when there is no such scene
-	// Lines of a node script that begin with a brace arrive here whole, as the word.
-	virtual int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) = 0;
 };
 
 // The one script processor ("com"): it knows every handler by its name, runs command lines and scripts, and keeps the
@@ -71,26 +75,60 @@ public:
 	void RunFile(const char *path, bool newScope);        // without a new scope its variables stay
 	Node *LoadNode(const char *script, const char *name); // null when the script is missing or makes no node
 
-	// Running text later: on the game clock, so that lines wait while it stands still
-	// Repeat 0 runs the line once, n another n times, -1 for ever. -1 when the queue is full and the line is lost.
+	// Running text later, on the game's clock: lines wait while it stands still
+	// Repeat 0 runs the line once, n another n times, -1 for ever. The number of lines that waited already, or -1 when
+	// the queue is full and the line is lost.
+	int32_t AddEvent(const char *text, KRMilliTime delay, int16_t repeat);
+	int32_t AddEvent(const char *text, KRAbsoluteTime delay, int16_t repeat);
 	int32_t AddEvent(const char *text, uint32_t delay, int16_t repeat); // milliseconds
-	int32_t AddEvent(const char *text, const KRMilliTime &delay, int16_t repeat);
-	int32_t AddEvent(const char *text, const KRAbsoluteTime &delay, int16_t repeat);
 	void ClearEventQueue();
-	void Refresh(const KRAbsoluteTime &now); // runs what is due; at time 0 everything
+	void Refresh(KRAbsoluteTime now);                            // runs what is due, at time 0 everything
+	int32_t GetNextEvent(KRAbsoluteTime now, std::string &text); // 1 when it took one from the queue
 
 	void SetScreen(ConsoleScreen *screen) { m_pScreen = screen; } // the screen takes itself back when it ends
 	void SetWorld(ScriptWorld *world) { m_pWorld = world; }       // so does the world
+	Scope &GetCurrentScope() { return *m_pScope; }
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("Fiel"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
-	// Shown only while commands are traced.
+	// One line on standard error for each place that is wrong: where, the text, and what is the matter with it.
+	void Report(const std::string &text, const char *complaint);
+	// Shown only while commands are traced, which HALVECS_TRACE in the environment switches on.
 	static void StaticPostNewDebugLine(const char *text);
 
 private:
+	struct Event
+	{
+		std::string text;
+		uint32_t period; // milliseconds
+		int16_t repeat;
+		uint32_t addedIn;   // by a line of this refresh; 0 for outside
+		uint32_t ranIn = 0; // the last refresh that ran it
+	};
+
+	bool IsNameFree(const std::string &name) const;
+	bool IsDue(KRAbsoluteTime due, const Event &event, bool everything) const;
+	void WriteHelp(const std::string &name);
+	void CompleteEntry();
+
+	// By hash for the commands, in order for whoever goes through them all. The keys are the handlers' own names.
+	std::unordered_map<std::string_view, CommandHandler *> m_Handlers;
+	std::map<std::string_view, CommandHandler *> m_Order;
+	std::string m_sNextName;
+
+	Scope *m_pScope = nullptr;      // the innermost that runs
+	std::unique_ptr<Scope> m_pRoot; // its variables are seen by every script
+
+	std::multimap<KRAbsoluteTime, Event> m_Events; // by due time, equal ones as they came
+	uint32_t m_nRefresh = 0;                       // counts the refreshes
+	bool m_bRefreshing = false;
+	int m_nLinesLeft = 0; // that this refresh may run
+
 	ConsoleScreen *m_pScreen = nullptr;
 	ScriptWorld *m_pWorld = nullptr;
+	std::unordered_set<std::string> m_Reported;
+	const bool m_bTrace;
 };
 
 extern Commander *gCommander; // null before the application starts and after it ends

@@ -2,6 +2,7 @@
 
 #include "engine/foundation/KRTypes.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -21,56 +22,67 @@ public:
 		SInt32 = 0x2000,
 		Float = 0x4000,
 		Hex = 0x8000,      // 32 bits, written in hexadecimal
-		Text = 0x10000,    // data is a std::string
-		Vector = 0x20000,  // data is a KRVECTOR3
+		Text = 0x10000,    // a std::string
+		Vector = 0x20000,  // a KRVECTOR3
 		Colour = 0x40000,  // four bytes: alpha, red, green, blue
-		Object = 0x100000, // data is the object itself; nothing converts it
+		Object = 0x100000, // an object of the engine, which nothing converts
 		RawData = 0x200000
 	};
 
 	Variable() = default;
 	Variable(const Variable &) = delete;
 	Variable &operator=(const Variable &) = delete;
-	virtual ~Variable() = default;
-
-	virtual int32_t Evaluate() { return 0; } // calls and expressions compute themselves here
 
 	Kind GetKind() const { return m_Kind; }
 	const std::string &GetName() const { return m_sName; }
-	void SetName(const char *name); // cut at 63 characters
 
 	// A text counts as the code of its first character: "5" is 53, and every text but the empty one is true.
 	float GetNumber() const;
 	int32_t GetSInt32() const;  // cut toward zero, saturated
 	uint32_t GetUInt32() const; // the same; negative is 0
 	bool GetBoolean() const { return GetNumber() != 0; }
-	const char *GetText() const;       // null for every other kind
-	std::string ConvertToText() const; // any kind but raw data and objects, which give the name
-	std::string Output() const;        // "name: value", empty for a kind without a format
+	const char *GetText() const; // null for every other kind
+	std::string ConvertToText() const;
+	std::string Output() const; // "name: value", empty for a kind without a text
 
-	// A value without a numeric kind becomes an integer: 0.5 is stored as 0.
+	// Keeps a numeric kind. Any other value but a text becomes a whole number: 0.5 is stored as 0.
 	void SetNumber(float number);
-	// Takes kind and value from the text: a number, a handler's live value ("time.ticks"), else a text. A leading
-	// quote makes it a text whatever follows.
-	int32_t CreateFromText(const char *text);
-	// Keeps the kind where there is one, and a text's length at most.
-	int32_t SetFromText(const char *text);
-	// For GetConsoleVariable: the value is the handler's own field, read and written in place by the statement that
-	// asked. The field must outlive that statement; null is allowed.
-	void PointAt(const char *name, Kind kind, void *field);
+	// Takes kind and value from the text: a number, the value of a handler's variable ("time.ticks"), else a text.
+	// A quote in front makes it a text whatever follows.
+	void CreateFromText(const char *text);
+	// Keeps the kind where there is one, and never makes a text longer than it is.
+	void SetFromText(const char *text);
+	void Declare(const std::string &name, Kind kind); // 0 for a number; other kinds come with the first value
+
+	// For GetConsoleVariable: stands for the handler's own field, which a script may read and assign to. Null gives a
+	// value without a kind.
+	void PointAt(const std::string &name, Kind kind, void *field);
+	// The same from the script's side: "time.ticks" asks the handler "time". False when nobody knows it.
+	bool PointAtConsoleVariable(const char *text);
+	void PointAt(const Variable &other) { PointAt(other.m_sName, other.m_Kind, other.m_pData); }
 
 	// Below 0 for less, 0 for equal, above 0 for greater; -2 when the two cannot be compared.
 	int32_t CompareTo(const Variable &other) const;
-	// 0, or -2 with nothing changed when a kind cannot take part. This value may be one of the operands.
+	// 0, or -2 with nothing changed when a kind cannot take part. This value may be one of the two.
 	int32_t SetToSum(const Variable &a, const Variable &b);
 	int32_t SetToDifference(const Variable &a, const Variable &b);
 	int32_t SetToProduct(const Variable &a, const Variable &b);
 	int32_t SetToQuotient(const Variable &a, const Variable &b);
 
 private:
+	template <class Operation>
+	int32_t SetToResult(const Variable &a, const Variable &b, Operation operation);
+	int32_t SetToConcatenation(const Variable &a, const Variable &b);
+
+	int64_t GetInteger() const; // exact; for the integer kinds
+	void StoreInteger(int64_t value);
+	template <class Value>
+	void Become(Kind kind, Value value);
+	void BecomeText(const char *text);
+
 	Kind m_Kind = None;
-	void *m_pData = nullptr; // one of the two below, a handler's field or a script variable's value; null without data
-	KRVECTOR3 m_Own;         // room for every kind but text
+	void *m_pData = nullptr;                       // one of the next two, or somebody else's value; null without a kind
+	alignas(4) std::byte m_Own[sizeof(KRVECTOR3)]; // room for every kind but text
 	std::string m_sText;
 	std::string m_sName;
 };

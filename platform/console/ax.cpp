@@ -12,6 +12,7 @@ struct AXVPB
 	AXSamples samples;
 	uint32_t position = 0; // next sample, with 16 bits of fraction beside it
 	uint32_t fraction = 0;
+	uint32_t delay = 0; // frames still to wait
 	float volume = 1;
 	MIXEars ears;
 	// Where the last mixed pair left them; the next frame leads from here to what was asked for
@@ -120,12 +121,18 @@ void AXSetVoiceAddr(AXVPB *voice, uint32_t sample)
 	voice->fraction = 0;
 }
 
+void AXSetVoiceDelay(AXVPB *voice, float seconds)
+{
+	const AILock lock;
+	voice->delay = static_cast<uint32_t>(seconds * AI_RATE / AI_FRAME);
+}
+
 void AXSetVoiceState(AXVPB *voice, bool running)
 {
 	const AILock lock;
 	if (running == voice->running)
 		return;
-	if (!running)
+	if (!running && voice->delay == 0)
 		AddFrame(*voice, gTails, 0, 0);
 	voice->running = running;
 	// A sound's own beginning is heard as it is, sharp where it is sharp; one that goes on rises from silence.
@@ -159,6 +166,8 @@ void AXMixVoices(float *pairs)
 	std::fill(std::begin(gTails), std::end(gTails), 0.0f);
 
 	for (AXVPB &voice : gVoices)
-		if (voice.running)
+		if (voice.delay > 0)
+			--voice.delay;
+		else if (voice.running)
 			AddFrame(voice, pairs, voice.ears.left * voice.volume, voice.ears.right * voice.volume);
 }

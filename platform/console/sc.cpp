@@ -21,3 +21,9 @@ uint8_t SCGetLanguage()
 	}
 	return 1;
 }
+
+uint8_t SCGetSoundMode()
+{
+	const char *wanted = std::getenv("HALVECS_SOUND");
+	return !(wanted && std::strcmp(wanted, "mono") == 0);
+}

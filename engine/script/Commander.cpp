@@ -1,0 +1,524 @@
+#include "engine/script/Commander.h"
+
+#include "engine/app/PlatformApp.h"
+#include "engine/app/TimeManager.h"
+#include "engine/files/KRAssetManager.h"
+#include "engine/files/KRStdio.h"
+#include "engine/foundation/KRScan.h"
+#include "engine/foundation/Random.h"
+#include "engine/render/KRRenderer.h"
+#include "engine/script/Expression.h"
+#include "engine/script/Scope.h"
+#include "engine/ui/FieldManager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <set>
+#include <utility>
+
+Commander *gCommander = nullptr;
+
+namespace
+{
+constexpr size_t MAX_STATEMENT = 511;
+constexpr size_t MAX_EVENTS = 400;
+constexpr int MAX_LINES_PER_REFRESH = 4000;
+
+KRAbsoluteTime Now()
+{
+	return gTimeManager ? gTimeManager->GetGameTime() : KRAbsoluteTime();
+}
+
+// Red, green and blue from three arguments, the low 8 bits of each.
+uint32_t PackColor(Variable **channels, uint32_t alpha)
+{
+	uint32_t color = 0;
+	for (int i = 0; i < 3; ++i)
+		color = color << 8 | (channels[i]->GetSInt32() & 0xFF);
+	return color << 8 | (alpha & 0xFF);
+}
+
+// Like the operators, and unlike SetNumber, which would cut a fraction off.
+void Answer(Variable &result, float number)
+{
+	result.CreateFromText(StrFormat("%f", number));
+}
+
+void CreateEmptyFile(const std::string &name)
+{
+	if (KRFile *file = KRfopen(name.c_str(), "wb"))
+		if (KRfclose(file) != 0)
+			fprintf(stderr, "log file %s could not be written\n", name.c_str());
+}
+} // namespace
+
+Commander::Commander() : m_pRoot(std::make_unique<Scope>(m_pScope, "commander")), m_bTrace(getenv("HALVECS_TRACE"))
+{
+	gCommander = this;
+	SetName("com");
+	RegisterCommandHandler(this);
+}
+
+Commander::~Commander()
+{
+	for (const auto &[name, handler] : m_Handlers)
+		handler->m_bRegistered = false;
+	gCommander = nullptr;
+}
+
+int32_t Commander::RegisterCommandHandler(CommandHandler *handler)
+{
+	if (!handler || handler->m_bRegistered)
+		return 0;
+	const std::string name = handler->m_sName;
+	if (name.empty() || name[0] < 'a' || name[0] > 'z' || name == "focus")
+	{
+		StaticPostNewDebugLine(StrFormat("%s is no name for a handler", name.c_str()));
+		return -1;
+	}
+	if (!IsNameFree(name))
+		handler->m_sName =
+		    GetNextName(StrAlphaOnly(name.c_str())); // a second unit2 is the first free of unit, unit2 ...
+	m_Handlers[handler->m_sName] = handler;
+	m_Order[handler->m_sName] = handler;
+	handler->m_bRegistered = true;
+	return 0;
+}
+
+void Commander::UnregisterCommandHandler(CommandHandler *handler)
+{
+	if (!handler->m_bRegistered)
+		return;
+	m_Handlers.erase(handler->m_sName);
+	m_Order.erase(handler->m_sName);
+	handler->m_bRegistered = false;
+}
+
+CommandHandler *Commander::FindCommandHandler(const char *text, bool fallback)
+{
+	CommandHandler *const none = fallback ? this : nullptr;
+	if (!text || *text < 'a' || *text > 'z')
+		return none;
+	const std::string_view name(text, strnlen(text, MAX_NAME + 1));
+	if (name.starts_with("this"))
+		return this;
+	if (m_pWorld && name.starts_with("focus"))
+		if (CommandHandler *focus = m_pWorld->GetFocusHandler())
+			return focus;
+	if (m_pWorld && name.starts_with("gcamera"))
+		if (CommandHandler *camera = m_pWorld->GetCameraHandler())
+			return camera;
+	// A name may itself hold dots or blanks.
+	for (size_t end = 1; end <= name.size() && end <= MAX_NAME; ++end)
+		if (end == name.size() || name[end] == '.' || name[end] == ' ')
+			if (const auto found = m_Handlers.find(name.substr(0, end)); found != m_Handlers.end())
+				return found->second;
+	return none;
+}
+
+CommandHandler *Commander::FindPartialCommandHandler(const char *text)
+{
+	if (!text || *text == '\0')
+		return nullptr;
+	const auto found = m_Order.lower_bound(text);
+	return found != m_Order.end() && found->first.starts_with(text) ? found->second : nullptr;
+}
+
+bool Commander::IsNameFree(const std::string &name) const
+{
+	return name != "focus" && !m_Handlers.contains(name);
+}
+
+const char *Commander::GetNextName(const char *name)
+{
+	const std::string wanted(name, strnlen(name, MAX_NAME));
+	m_sNextName = wanted;
+	for (int n = 2; !IsNameFree(m_sNextName); ++n)
+	{
+		const std::string number = std::to_string(n);
+		m_sNextName = wanted.substr(0, MAX_NAME - number.size()) + number;
+	}
+	return m_sNextName.c_str();
+}
+
+int32_t Commander::BroadcastCommand(uint32_t type, const char *word, Variable **arguments, int32_t count)
+{
+	// The command may end any handler, or bring new ones.
+	for (auto next = m_Order.begin(); next != m_Order.end();)
+	{
+		const std::string name(next->first);
+		CommandHandler &handler = *next->second;
+		if (type == 0 || handler.GetCommandHandlerType() == type)
+			handler.HandleCommand(word, arguments, count, nullptr);
+		next = m_Order.upper_bound(name);
+	}
+	return 0;
+}
+
+void Commander::ParseCommandLine(const char *text)
+{
+	if (!text)
+		return;
+	if (m_bTrace)
+		fprintf(stderr, "[%lld] run: %s\n", static_cast<long long>(Now().GetValue()), text);
+
+	std::string line = text; // a copy: the first command may end whoever owns the text
+	for (char *statement = line.data();; ++statement)
+	{
+		statement += strspn(statement, " \t");
+		if (strchr("#{}", *statement)) // a comment, a block's brace, or the end
+			return;
+		const size_t length = strcspn(statement, ";");
+		const bool more = statement[length] == ';' && length <= MAX_STATEMENT;
+		if (length > MAX_STATEMENT)
+			Report(statement, "is longer than 511 characters and was cut");
+		char *const end = statement + std::min(length, MAX_STATEMENT);
+		*end = '\0';
+		if (std::count(statement, end, '"') % 2)
+			Report(statement, "has a quote without an end");
+		Expression(statement).Evaluate();
+		if (!more)
+			return;
+		statement = end;
+	}
+}
+
+int32_t Commander::RunRSRCFile(const char *kind, const char *name, const char *argument1, const char *argument2,
+                               const char *argument3, const char *argument4)
+{
+	if (gFieldManager)
+		gFieldManager->ResetMenuCommands(); // a script that builds a screen starts from an empty menu
+	if (!gAssetManager)
+		return 0;
+	const void *script = nullptr;
+	if (gKRRenderer)
+		script = gAssetManager->AcquireAsset(kind, StrFormat("%s_ff", name));
+	if (!script)
+		script = gAssetManager->AcquireAsset(kind, name);
+	if (!script)
+	{
+		StaticPostNewDebugLine(StrFormat("there is no script %s.%s", name, kind));
+		return 0;
+	}
+
+	{
+		Scope scope(m_pScope, name);
+		size_t index = 0;
+		for (const char *argument : {argument1, argument2, argument3, argument4})
+		{
+			if (!argument || !*argument)
+				break;
+			scope.SetArgument(index++, argument);
+		}
+		scope.RunScript(name, static_cast<const char *>(script));
+	}
+	gAssetManager->ReleaseAsset(script);
+	return 1;
+}
+
+void Commander::RunFile(const char *path, bool newScope)
+{
+	KRFile *file = KRfopen(path, "rb");
+	if (!file)
+		return;
+	std::string text(KRFileSize(file), '\0');
+	text.resize(KRfread(text.data(), 1, static_cast<uint32_t>(text.size()), file));
+	(void)KRfclose(file);
+
+	const std::string_view whole = path;
+	const size_t separator = whole.find_last_of("\\:");
+	const std::string name(separator == 0 || separator == whole.npos ? whole : whole.substr(separator + 1));
+	if (newScope)
+		Scope(m_pScope, name).RunScript(name, text.c_str());
+	else
+		m_pScope->RunScript(name, text.c_str());
+}
+
+Node *Commander::LoadNode(const char *script, const char *name)
+{
+	if (!m_pWorld)
+		return nullptr;
+	m_pWorld->BeginNode(name);
+	return RunRSRCFile("nod", script) == 1 ? m_pWorld->FinishNode(script) : nullptr;
+}
+
+int32_t Commander::AddEvent(const char *text, KRAbsoluteTime delay, int16_t repeat)
+{
+	if (!text || !*text)
+		return -1;
+	if (m_bTrace)
+		fprintf(stderr, "[%lld] queued for +%lld: %s\n", static_cast<long long>(Now().GetValue()),
+		        static_cast<long long>(delay.GetValue()), text);
+	const size_t waiting = m_Events.size();
+	if (waiting == MAX_EVENTS)
+	{
+		Report(text, "is lost: 400 lines wait already");
+		return -1;
+	}
+	m_Events.emplace(Now() + delay,
+	                 Event{text, static_cast<uint32_t>(delay.GetValue()), repeat, m_bRefreshing ? m_nRefresh : 0});
+	return static_cast<int32_t>(waiting);
+}
+
+int32_t Commander::AddEvent(const char *text, KRMilliTime delay, int16_t repeat)
+{
+	return AddEvent(text, KRAbsoluteTime(delay.GetValue()), repeat);
+}
+
+int32_t Commander::AddEvent(const char *text, uint32_t delay, int16_t repeat)
+{
+	return AddEvent(text, KRAbsoluteTime(delay), repeat);
+}
+
+void Commander::ClearEventQueue()
+{
+	m_Events.clear();
+}
+
+void Commander::Refresh(KRAbsoluteTime now)
+{
+	// A level that a line loads refreshes once more before it starts.
+	const bool outermost = !std::exchange(m_bRefreshing, true);
+	if (outermost)
+	{
+		++m_nRefresh;
+		m_nLinesLeft = MAX_LINES_PER_REFRESH;
+	}
+	std::string text;
+	while (m_nLinesLeft > 0 && GetNextEvent(now, text) == 1)
+	{
+		if (--m_nLinesLeft == 0)
+			Report(text, "was the 4000th line in one frame: lines keep queuing themselves, and the rest has to wait");
+		ParseCommandLine(text.c_str());
+	}
+	m_bRefreshing = !outermost;
+}
+
+int32_t Commander::GetNextEvent(KRAbsoluteTime now, std::string &text)
+{
+	const bool everything = now == KRAbsoluteTime();
+	const auto next = std::find_if(m_Events.begin(), m_Events.end(),
+	                               [this, everything](const auto &waiting)
+	                               { return IsDue(waiting.first, waiting.second, everything); });
+	if (next == m_Events.end())
+		return 0;
+
+	auto taken = m_Events.extract(next);
+	Event &event = taken.mapped();
+	text = event.text;
+	if (event.repeat != 0)
+	{
+		event.repeat -= event.repeat > 0;
+		event.ranIn = m_nRefresh;
+		taken.key() = taken.key() + KRAbsoluteTime(event.period);
+		m_Events.insert(std::move(taken));
+	}
+	return 1;
+}
+
+bool Commander::IsDue(KRAbsoluteTime due, const Event &event, bool everything) const
+{
+	// What repeats for ever without a pause runs once a frame.
+	const bool endless = everything || (event.repeat < 0 && event.period == 0);
+	if (endless && event.ranIn == m_nRefresh)
+		return false;
+	return due <= Now() || (everything && event.addedIn != m_nRefresh);
+}
+
+int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	Variable unwanted;
+	if (!result)
+		result = &unwanted;
+	// Words of more than four letters may be cut to four, except where the whole word is asked for.
+	const std::string_view whole = word;
+	const auto text = [arguments, count](int32_t index)
+	{ return index < count ? arguments[index]->ConvertToText() : std::string(); };
+
+	switch (FourCC(word))
+	{
+	// The language
+	case FourCC("if"):
+	case FourCC("whil"):
+		result->SetNumber(count > 0 ? arguments[0]->GetNumber() : 0); // a whole number: 0.5 is false
+		if (FourCC(word) == FourCC("if"))
+			m_pScope->RunIf(result->GetBoolean());
+		else
+			m_pScope->RunWhile(result->GetBoolean());
+		return 0;
+	case FourCC("even"):
+		if (count >= 2 && arguments[1]->GetText())
+			AddEvent(arguments[1]->GetText(), arguments[0]->GetUInt32(),
+			         count > 2 ? static_cast<int16_t>(arguments[2]->GetSInt32()) : int16_t{0});
+		return 0;
+	case FourCC("runs"):
+	case FourCC("runt"):
+		if (count < 1)
+			return 1;
+		RunRSRCFile(FourCC(word) == FourCC("runs") ? "spt" : "txt", text(0).c_str(), text(1).c_str(), text(2).c_str(),
+		            text(3).c_str(), text(4).c_str());
+		return 0;
+	case FourCC("flus"):
+		if (whole != "flush" || count > 1)
+			return 1;
+		m_pScope->Flush(text(0));
+		return 0;
+	case FourCC("scop"):
+		if (whole != "scopes")
+			return 1;
+		StaticPostNewDebugLine(m_pScope->Output().c_str());
+		return 0;
+
+	// The program
+	case FourCC("brod"):
+		if (count >= 2)
+			BroadcastCommand(FourCC(text(0).c_str()), text(1).c_str(), arguments + 2, count - 2);
+		return 0;
+	case FourCC("load"):
+		if (whole != "loadnode" || count < 2 || count > 3)
+			return 1;
+		if (Node *node = LoadNode(text(0).c_str(), text(1).c_str()))
+		{
+			if (count == 3)
+				m_pWorld->MoveToScene(*node, text(2).c_str());
+			return 0;
+		}
+		return 1;
+	case FourCC("quit"):
+		if (gPlatformApp)
+			gPlatformApp->Quit();
+		return 0;
+
+	// Numbers
+	case FourCC("dist"):
+	{
+		if (count != 6)
+			return 1;
+		const auto side = [arguments](int axis)
+		{ return arguments[axis + 3]->GetNumber() - arguments[axis]->GetNumber(); };
+		Answer(*result, std::hypot(side(0), side(1), side(2)));
+		return 0;
+	}
+	case FourCC("sqrt"):
+		if (count != 1)
+			return 1;
+		Answer(*result, std::sqrt(arguments[0]->GetNumber()));
+		return 0;
+	case FourCC("rand"):
+		Answer(*result, static_cast<float>(KRRand()) / 32767.0f);
+		return 0;
+	case FourCC("sran"):
+		if (count < 2)
+			KRSeedRand(count == 1 ? arguments[0]->GetUInt32() : static_cast<uint32_t>(Now().GetValue()));
+		return 0;
+
+	// The console's entry and looks
+	case FourCC("ente"):
+		if (m_pScreen)
+		{
+			const std::string entry = m_pScreen->GetEntry();
+			m_pScreen->SetEntry("");
+			ParseCommandLine(entry.c_str());
+		}
+		return 0;
+	case FourCC("tabk"):
+		if (m_pScreen)
+			CompleteEntry();
+		return 0;
+	case FourCC("text"):
+		if (whole != "textcolor" || count < 3)
+			return 1;
+		if (m_pScreen)
+			m_pScreen->SetTextColor(count == 3 ? PackColor(arguments, 0xFF)
+			                                   : PackColor(arguments + 1, arguments[0]->GetSInt32()));
+		return 0;
+	case FourCC("back"):
+		if (whole != "backgroundcolor" && whole != "backgroundtexture")
+			return 1;
+		if (m_pScreen && whole == "backgroundtexture")
+			m_pScreen->SetBackgroundTexture(text(0).c_str());
+		else if (m_pScreen)
+			m_pScreen->SetBackgroundColor(count < 4 ? 0 : PackColor(arguments + 1, arguments[0]->GetSInt32()));
+		return 0;
+
+	// The log files are made, and stay empty: nothing is logged there.
+	case FourCC("docu"):
+		WriteHelp(text(0));
+		return 0;
+	case FourCC("logf"):
+		if (whole != "logfile" || count < 1)
+			return 1;
+		CreateEmptyFile(text(0));
+		return 0;
+
+	// Accepted without an effect
+	case FourCC("clea"):
+		return whole == "clear" ? 0 : 1;
+	case FourCC("loge"):
+		return whole == "logend" ? 0 : 1;
+	case FourCC("dnar"):
+	case FourCC("help"):
+	case FourCC("post"):
+	case FourCC("show"):
+	case FourCC("upar"):
+		return 0;
+	default:
+		return 1;
+	}
+}
+
+void Commander::CompleteEntry()
+{
+	const std::string entry = m_pScreen->GetEntry();
+	if (entry.empty() || entry.find('.') != std::string::npos)
+		return;
+	const CommandHandler *handler = FindPartialCommandHandler(entry.c_str());
+	m_pScreen->SetEntry(handler ? StrFormat("%s.", handler->GetName()) : "");
+}
+
+// Asks one handler for its help, or the first of each type.
+void Commander::WriteHelp(const std::string &name)
+{
+	std::string file, commands;
+	if (name.empty())
+	{
+		file = gPlatformApp ? gPlatformApp->GetClassName() : "commands";
+		std::set<uint32_t> types;
+		for (const auto &[known, handler] : m_Order)
+			if (types.insert(handler->GetCommandHandlerType()).second)
+				commands += std::string(known) + ".help();";
+	}
+	else if (const CommandHandler *handler = FindCommandHandler(name.c_str()))
+	{
+		file = handler->GetName();
+		commands = file + ".help(0)";
+	}
+	else
+		return;
+	CreateEmptyFile(file + ".txt");
+	ParseCommandLine(commands.c_str());
+}
+
+void Commander::Report(const std::string &text, const char *complaint)
+{
+	constexpr size_t MAX_SHOWN = 60;
+	constexpr size_t MAX_REMEMBERED = 1000;
+	const std::string place = m_pScope->GetPlace();
+	if (m_Reported.size() == MAX_REMEMBERED)
+		m_Reported.clear();
+	if (!m_Reported.insert(place.empty() ? text : place).second)
+		return;
+	std::string shown = text.substr(0, MAX_SHOWN);
+	std::replace_if(
+	    shown.begin(), shown.end(), [](char c) { return c < ' ' || c > '~'; }, '?');
+	fprintf(stderr, "%s: \"%s\" %s\n", place.empty() ? "command line" : place.c_str(), shown.c_str(), complaint);
+}
+
+void Commander::StaticPostNewDebugLine(const char *text)
+{
+	if (gCommander && gCommander->m_bTrace)
+		fprintf(stderr, "%s\n", text);
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "engine/script/Variable.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+class Function;
+
+// One statement: a left operand, an operator and a right side that is a whole expression again, so that everything
+// groups to the right: a - b - c is a - (b - c). Blanks stand around operators; "x=5" is one word.
+// Once evaluated, the expression is its own result.
+class Expression : public Variable
+{
+public:
+	explicit Expression(char *text); // is cut into pieces and used until the end
+	~Expression();
+
+	void Evaluate();
+
+private:
+	bool TakeWord(const char *word, Kind declared, bool once);
+	void ParseRightSide(char *text);
+	bool AddToOperator(char character);
+	void Compute();
+	void SetToTruth(bool holds);
+
+	// The left operand is one of these.
+	std::unique_ptr<Function> m_pCall;
+	std::shared_ptr<Variable> m_pVariable;
+	const char *m_pWord = nullptr; // a number, a text, or a handler's variable
+
+	uint32_t m_nOperator = 0;
+	std::unique_ptr<Expression> m_pRight;
+};
+
+// A call such as "door.raise(0.5, 2)".
+class Function
+{
+public:
+	Function(const char *call, char *arguments); // the text behind the opening bracket
+
+	void Evaluate(Variable &result);
+
+private:
+	static constexpr int32_t MAX_ARGUMENTS = 17;
+
+	void AddArgument(char *text);
+
+	const char *m_pCall;
+	std::array<std::unique_ptr<Expression>, MAX_ARGUMENTS> m_Arguments;
+	int32_t m_nCount = 0;
+};

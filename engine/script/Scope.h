@@ -1,0 +1,71 @@
+#pragma once
+
+#include "engine/script/Variable.h"
+
+#include <array>
+#include <map>
+#include <memory>
+#include <string>
+
+// The variables of a running script, file or block. A statement finds those of its own scope first, then those of the
+// scopes around it: a script sees the variables of the script that runs it.
+class Scope
+{
+public:
+	static constexpr size_t ARGUMENTS = 4;
+
+	// Becomes the current scope, and gives way to the one around it at its end.
+	Scope(Scope *&current, const std::string &name);
+	Scope(const Scope &) = delete;
+	Scope &operator=(const Scope &) = delete;
+	~Scope() { m_pCurrent = m_pParent; }
+
+	// Shared, because a statement may flush the very variable that it is working with.
+	std::shared_ptr<Variable> FindVariable(const char *name) const; // null when there is none
+	// The one that FindVariable gives, else a new one in this scope.
+	std::shared_ptr<Variable> CreateVariable(const char *name, Variable::Kind kind);
+	// Deletes the nearest variable of that name. A scope's name stands for all that it holds, an empty name for all
+	// that there is.
+	void Flush(const std::string &name);
+	std::string Output() const;
+
+	void SetArgument(size_t index, const char *text); // cut at 63 characters; "@1" to "@4" stand for them
+	void RunScript(const std::string &name, const char *text);
+
+	// The block that begins at the line being run. Without a script, as on the console, there is none.
+	void RunIf(bool holds);
+	void RunWhile(bool holds);
+
+	std::string GetPlace() const; // for messages: the script and the line; empty when none runs
+
+private:
+	struct Script
+	{
+		std::string name;
+		const char *text;
+	};
+	struct Reader
+	{
+		const Script *script = nullptr;
+		const char *line = nullptr; // being run
+		const char *next = nullptr; // to be read after it; a block command moves it
+	};
+	struct Block
+	{
+		const char *end;  // its lines end here
+		const char *next; // reading goes on here
+	};
+
+	void RunLines(const Script &script, const char *from, const char *end);
+	std::string ReadLine();
+	Block FindBlock(const char *header) const;
+	void RunBlock(const char *header, const Block &block);
+
+	Scope *&m_pCurrent;
+	Scope *m_pParent;
+	int m_nDepth; // 1 for the outermost
+	std::string m_sName;
+	std::map<std::string, std::shared_ptr<Variable>, std::less<>> m_Variables;
+	std::array<std::string, ARGUMENTS> m_Arguments;
+	Reader m_Reader;
+};
