@@ -18,7 +18,6 @@
 #include "engine/render/TwoTexOverlayMaterial.h"
 #include "engine/render/VolumeLightMaterial.h"
 #include "engine/render/XFontMaterial.h"
-#include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 
 #include <algorithm>
@@ -79,9 +78,7 @@ MaterialManager *gMaterialManager = nullptr;
 MaterialManager::MaterialManager(int32_t capacity) : m_aSlots(capacity)
 {
 	gMaterialManager = this;
-	SetName("mtl");
-	if (gCommander)
-		gCommander->RegisterCommandHandler(this);
+	RegisterAs("mtl");
 	if (gTextureManager)
 		m_nSpecularLight = gTextureManager->AcquireTexture("speclight");
 }

@@ -2,7 +2,6 @@
 
 #include "engine/files/KRAssetManager.h"
 #include "engine/foundation/KRText.h"
-#include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "platform/console/gx.h"
 
@@ -64,9 +63,7 @@ TextureManager::TextureManager(int32_t textureCapacity, int32_t) : m_aTextures(t
 {
 	gTextureManager = this;
 	ResetTexturesSet();
-	SetName("tex");
-	if (gCommander)
-		gCommander->RegisterCommandHandler(this);
+	RegisterAs("tex");
 	m_nMissing = AcquireTexture("missingtexture");
 	m_nWhite = AcquireTexture("white");
 	m_nWhiteLightmap = AcquireTexture("whitelightmap");
