@@ -42,3 +42,4 @@ void MakeFonts(DiscWriter &disc);
 void MakeTextures(DiscWriter &disc);
 void MakeSounds(DiscWriter &disc);
 void MakeMusic(DiscWriter &disc);
+void MakeInterface(DiscWriter &disc);

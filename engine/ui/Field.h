@@ -114,8 +114,16 @@ public:
 	void SnapshotRestart() override;
 
 protected:
-	void UseViewport() const; // draws from now on go to this field's rectangle
-	void DrawChildren();
+	// A text over a button must not keep clicks from it.
+	virtual bool LetsPointerThrough() const { return false; }
+	void UseViewport() const;                                   // draws from now on go to this field's rectangle
+	static std::string Translate(const char *text, bool isKey); // a key that the language lacks stays as it is
+	static void Queue(const std::string &line);                 // runs after the events of this frame
+	void TellParent(const char *word) const;                    // queues "parent.word(name)"
+	static void PlayMenuSound(const char *name);
+	// Script words: four numbers 0..255 for red, green, blue, alpha; 1 for another count, and the colour stays
+	static int32_t ReadColour(Variable **arguments, int32_t count, uint32_t &colour);
+	static void ReportFault(const std::string &text, const char *complaint); // with the script's line
 
 private:
 	friend class FieldHandle;
@@ -123,11 +131,15 @@ private:
 
 	static constexpr uint32_t STATE_VISIBLE = 2;
 
-	void PlaceAmongSiblings();
+	void InsertChild(Field *child);
+	void LeaveParent();
+	void Retire();                           // neither scripts nor handles find it or its children any more
+	bool IsWithin(const Field *field) const; // or that field itself
 
 	std::string m_sFieldName;
 	Field *m_pParent = nullptr;
-	std::vector<Field *> m_Children; // ours, in drawing order
+	std::vector<Field *> m_Children;  // ours, in drawing order
+	Field *m_pLastSelected = nullptr; // of the children in the menu ring
 	int32_t m_nDepth = 0;
 	KRFLOATRECT m_Bounds = {0, 0, 1, 1}; // in the parent
 	KRFLOATRECT m_Screen = {0, 0, 1, 1}; // on the screen, unrounded
@@ -143,7 +155,7 @@ private:
 	std::shared_ptr<Field *> m_pLife; // what handles look at
 };
 
-// Remembers a field that may die at any time.
+// Remembers a field that may end at any time.
 class FieldHandle
 {
 public:
