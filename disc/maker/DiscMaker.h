@@ -38,5 +38,7 @@ private:
 
 // The recipes. Each builds assets of one sort; Main.cpp calls them in order. They must be quick and always give the
 // same bytes, and there is no screen: no OpenGL.
+void MakeFonts(DiscWriter &disc);
+void MakeTextures(DiscWriter &disc);
 void MakeSounds(DiscWriter &disc);
 void MakeMusic(DiscWriter &disc);

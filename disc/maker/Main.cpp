@@ -13,7 +13,7 @@ namespace
 using Recipe = void (*)(DiscWriter &disc);
 
 // One line for each recipe, in the order in which they build on each other.
-const std::vector<Recipe> recipes = {MakeSounds, MakeMusic};
+const std::vector<Recipe> recipes = {MakeTextures, MakeFonts, MakeSounds, MakeMusic};
 
 [[noreturn]] void GiveUp(const std::filesystem::path &file, const char *reason)
 {

@@ -469,7 +469,7 @@ void KRRenderer::IndexedPrimitiveToDisplayList(KRDisplayList *list, KRPRIMITIVET
 	m_dwDisplayListPeak = std::max(m_dwDisplayListPeak, m_dwDisplayListBytes);
 }
 
-void KRRenderer::CallDisplayList(const KRDisplayList *list)
+void KRRenderer::CallDisplayList(KRDisplayList *list)
 {
 	GXCallDisplayList(list->commands);
 }

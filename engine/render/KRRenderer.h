@@ -24,6 +24,12 @@ enum KRTRANSFORM : uint32_t
 	KRTRANSFORM_TEXTURE0 = 4
 };
 
+struct KRFOG
+{
+	uint32_t color = 0x64646E00; // 0xRRGGBBAA
+	float start = 100, end = 1200;
+};
+
 // The one way from the engine to the graphics layer. It remembers what it sent and sends only what differs, so
 // materials set up every pass in full. Whoever calls the graphics layer directly calls ResetTevState and
 // SetAllCurrentStates afterwards. It also carries what one view's drawing code tells the next: colours, level of
@@ -96,7 +102,7 @@ public:
 	void DrawPrimitive(KRPRIMITIVETYPE type, uint32_t startVertex, uint32_t count);
 	void DrawIndexedPrimitive(KRPRIMITIVETYPE type, uint32_t startIndex, uint32_t count);
 	void IndexedPrimitiveToDisplayList(KRDisplayList *list, KRPRIMITIVETYPE type, uint32_t startIndex, uint32_t count);
-	void CallDisplayList(const KRDisplayList *list);
+	void CallDisplayList(KRDisplayList *list);
 	void ReleaseDisplayList(KRDisplayList *list);
 	// For the console's variables
 	const uint32_t *GetDisplayListBytes() const { return &m_dwDisplayListBytes; }
@@ -119,6 +125,8 @@ public:
 	KRAbsoluteTime GetFrameTime() const { return m_tFrame; }
 	void SetFogActive(bool on) { m_bFogActive = on; }
 	bool GetFogActive() const { return m_bFogActive; }
+	void SetFog(const KRFOG &fog) { m_Fog = fog; } // the world's; materials draw with it while fog is active
+	const KRFOG &GetFog() const { return m_Fog; }
 	void LoadCurrentMaterialMask(const uint32_t *masks); // 14 words, one for each material type; null allows all
 	uint32_t GetMaterialMask(uint32_t materialType) const;
 	void SetLOD(float detail) { m_fLOD = detail; }
@@ -184,6 +192,7 @@ private:
 	std::array<uint32_t, 14> m_MaterialMasks;
 	float m_fLOD = 1;
 	uint32_t m_dwShadowsDrawn = 0, m_dwWidgetFlags = 0;
+	KRFOG m_Fog;
 	bool m_bFogActive = false, m_bDisplayLists = true;
 };
 
