@@ -239,10 +239,7 @@ void BaseApp::Render()
 	gKRRenderer->SetViewport(m_viewport);
 	UpdateHomeMenu(); // while it is open it draws in place of the fields, and takes the render flag
 	if (m_bRender)
-	{
 		m_pFieldManager->ProcessFieldRedraw(m_pRootField);
-		m_pRenderUtility->Flush();
-	}
 	GetVideoDevice()->DoneRender();
 	++m_nFramesRendered;
 	m_fRenderSeconds = static_cast<float>(OSGetTime() - started) / 1000;
