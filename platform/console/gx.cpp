@@ -479,6 +479,8 @@ void GXInit()
 		MakeFrame();
 	wanted = {};
 	key = {};
+	pixel = {};
+	pixelSerial++;
 	program = nullptr;
 	FitFrameToWindow();
 	GXSetViewport(0, 0, kDisplayWidth, kDisplayHeight, 0, 1);

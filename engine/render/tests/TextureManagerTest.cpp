@@ -45,13 +45,13 @@ TEST(TextureManager, ShowsTheNewPictureOfAPlaceThatIsUsedAgain)
 	};
 
 	const int32_t rock = textures.AcquireTexture("rock");
-	EXPECT_EQ(shown(rock).r, 200);
+	EXPECT_PRED2(LooksLike, shown(rock), (GXColor{200, 100, 50}));
 	textures.ReleaseTexture(rock);
-	EXPECT_EQ(shown(rock), (GXColor{255, 0, 255, 255})); // "missingtexture"
+	EXPECT_PRED2(LooksLike, shown(rock), (GXColor{255, 0, 255})); // "missingtexture"
 	const int32_t sand = textures.AcquireTexture("sand");
 	ASSERT_EQ(sand, rock);
-	EXPECT_EQ(shown(sand).r, 50);
-	EXPECT_EQ(shown(-2), (GXColor{255, 255, 255, 255}));
+	EXPECT_PRED2(LooksLike, shown(sand), (GXColor{50, 100, 200}));
+	EXPECT_PRED2(LooksLike, shown(-2), (GXColor{255, 255, 255}));
 }
 
 TEST(TextureManager, RefusesFilesThatLie)
@@ -79,7 +79,7 @@ TEST(TextureManager, RefusesFilesThatLie)
 	for (const auto &test : cases)
 		EXPECT_EQ(assets.m_pTextures->AcquireTexture(test.name) >= 0, test.good) << test.name;
 
-	ExpectSurvivesDamage(MakeTexture(7, 16, 16, 5, 128 + 4 * 32),
+	ExpectSurvivesDamage(MakeTexture(7, 8, 8, 4, 4 * 32),
 	                     [&](const std::string &bytes)
 	                     {
 		                     assets.Overwrite("wtx", "cut", bytes);
