@@ -107,11 +107,8 @@ void Field::LeaveParent()
 void Field::SetFieldName(const char *name)
 {
 	m_sFieldName = name ? name : "";
-	if (m_sFieldName.empty())
-		return;
-	SetName(name);
-	if (gCommander)
-		gCommander->RegisterCommandHandler(this);
+	if (!m_sFieldName.empty())
+		RegisterAs(name);
 }
 
 void Field::SetFieldParent(Field *parent)

@@ -78,20 +78,21 @@ public:
 	virtual int32_t FieldRedraw(); // own picture, then the visible children; 1
 
 	// Events: 1 = taken, and nobody else gets it. All of these return the old setting.
-	bool SetFieldIdle(uint32_t period, bool on); // milliseconds of system time, 0 for every frame
-	bool SetFieldKey(bool on);                   // keys that nobody has captured
-	bool SetFieldMotion(bool on);                // pointer motion, which also shows the help text
-	virtual int32_t FieldIdle() { return 0; }    // 0 = go on, else no more idle calls
-	virtual int32_t FieldKey(int32_t pressed, int32_t code);
+	bool SetFieldIdle(uint32_t period, bool on);             // milliseconds of system time, 0 for every frame
+	bool SetFieldKey(bool on);                               // keys that nobody has captured
+	bool SetFieldMotion(bool on);                            // pointer motion, which also shows the help text
+	virtual int32_t FieldIdle() { return 0; }                // 0 = go on, else no more idle calls
+	virtual int32_t FieldKey(int32_t, int32_t) { return 0; } // pressed, code
 	virtual void ChangedKeyCapture(bool) {}
 	virtual int32_t FieldMotion(uint32_t held, float x, float y, float wheel);
-	virtual int32_t FieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel);
+	// code, held, modifiers, x, y, wheel
+	virtual int32_t FieldMouse(uint32_t, uint32_t, uint32_t, float, float, float) { return 0; }
 	virtual int32_t FieldMessage(uint32_t, int32_t, int32_t) { return 0; }
 	// Queues the line that is set for the action; without one the directions move the selection to a neighbour.
 	virtual int32_t FieldMenu(int32_t action, int32_t value);
 
 	// The menu ring of the parent, which keys and gamepad walk: neighbours are found by position.
-	void AddToMenu();
+	void AddToMenu() { m_bInMenu = true; }
 	void SetMenuAction(int32_t action, const char *line); // null or empty for none
 	void ClearMenuActions();
 	Field *GetMenuNeighbour(int32_t direction) const; // null when there is none

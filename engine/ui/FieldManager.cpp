@@ -90,9 +90,7 @@ FieldManager::FieldManager()
 {
 	assert(!gFieldManager);
 	gFieldManager = this;
-	SetName("fm");
-	if (gCommander)
-		gCommander->RegisterCommandHandler(this);
+	RegisterAs("fm");
 }
 
 FieldManager::~FieldManager()
@@ -192,6 +190,7 @@ int32_t FieldManager::ProcessFieldMotion(float x, float y, float wheel)
 		return 0;
 	if (scope != m_pRoot && event(*scope))
 		return 1;
+	scope = GetPointerScope(); // the event may have ended the last one
 
 	if (!m_bPointerRests)
 	{
