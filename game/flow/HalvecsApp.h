@@ -8,7 +8,6 @@
 
 class BaseField;
 class Dossier;
-class HomeMenuManager;
 
 // The game's application object. It is always in one mode (a menu, a movie, play ...) and shows that mode's screen.
 // Anybody may request another mode; the change comes with the next frame, which is not drawn.
@@ -64,7 +63,6 @@ private:
 	FieldHandle m_baseField;
 	FieldHandle m_currentScreen;
 	std::unique_ptr<Dossier> m_pDossier;
-	std::unique_ptr<HomeMenuManager> m_pHomeMenu;
 	std::string m_sSceneName;
 	bool m_bSceneFromCommandLine = false; // until the first main menu
 	bool m_bGameManagers = false;
