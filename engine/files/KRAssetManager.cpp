@@ -314,9 +314,7 @@ bool KRAssetManager::AddLibrarysFromScript(const char *path, SearchPriority prio
 KRURLIndex *KRAssetManager::CreateStreamLibrary(const char *folder, bool subFolders)
 {
 	KRURLIndex *library = new KRURLIndex(ExtractFinalPath(folder).c_str());
-	std::string base = folder;
-	if (subFolders && base.empty())
-		base = ".";
+	std::string base = subFolders && !*folder ? "." : folder;
 	if (!base.empty() && base.back() != '/')
 		base += '/';
 	if (base == "/")

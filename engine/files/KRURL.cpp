@@ -4,7 +4,7 @@
 #include "engine/files/KRTypedIO.h"
 #include "engine/foundation/KRText.h"
 
-uint32_t KRURLList::s_nChanges = 0;
+uint32_t KRURLList::s_nChanges = 1; // 0 means that nothing was seen yet
 
 KRURL::KRURL(const char *path) : type(KRFILE_STREAM), name(path ? path : "") {}
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <utility>
 
 namespace
 {
@@ -15,7 +16,8 @@ const bool gMaker = KRResourceFile::AddMaker(
 
 } // namespace
 
-KRIndexBuffer::KRIndexBuffer(uint32_t indexCount) : KRResource(KRRESOURCE_INDEXBUFFER, nullptr), m_Indices(indexCount)
+KRIndexBuffer::KRIndexBuffer(std::vector<uint16_t> indices)
+    : KRResource(KRRESOURCE_INDEXBUFFER, nullptr), m_Indices(std::move(indices))
 {
 }
 

@@ -12,7 +12,7 @@ class KRResourceFile;
 class KRIndexBuffer : public KRResource
 {
 public:
-	explicit KRIndexBuffer(uint32_t indexCount);
+	explicit KRIndexBuffer(std::vector<uint16_t> indices = {});
 	explicit KRIndexBuffer(KRResourceFile *file); // reads itself; empty when the file is damaged
 
 	bool Read(KRResourceFile *file) override;

@@ -18,7 +18,6 @@
 #include "engine/render/TwoTexOverlayMaterial.h"
 #include "engine/render/VolumeLightMaterial.h"
 #include "engine/render/XFontMaterial.h"
-#include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 
 #include <algorithm>
@@ -79,9 +78,7 @@ MaterialManager *gMaterialManager = nullptr;
 MaterialManager::MaterialManager(int32_t capacity) : m_aSlots(capacity)
 {
 	gMaterialManager = this;
-	SetName("mtl");
-	if (gCommander)
-		gCommander->RegisterCommandHandler(this);
+	RegisterAs("mtl");
 	if (gTextureManager)
 		m_nSpecularLight = gTextureManager->AcquireTexture("speclight");
 }
@@ -114,7 +111,7 @@ int32_t MaterialManager::LoadMaterial(const char *name)
 		KRFile file(&locator, "rb");
 		if (!ReadBinaryMaterial(&file, material) || !material)
 		{
-			std::fprintf(stderr, "material %s: the binary file is damaged\n", binary.c_str());
+			std::fprintf(stderr, "%s.mtb: the material is damaged, nothing in it is drawn\n", binary.c_str());
 			return -1;
 		}
 		break;
@@ -128,8 +125,9 @@ int32_t MaterialManager::LoadMaterial(const char *name)
 	}
 	if (!material)
 	{
-		if (m_aMissing.insert(name).second)
-			std::fprintf(stderr, "material %s: missing or not for this machine\n", name);
+		if (m_aRefused.insert(name).second)
+			std::fprintf(stderr,
+			             "%s.mtl: the material is missing or cannot be drawn here; the checkerboard stands in\n", name);
 		return StringCompare(name, "checkerboard", true) == 0 ? -1 : LoadMaterial("checkerboard");
 	}
 

@@ -56,7 +56,7 @@ private:
 	void Dump() const;
 
 	std::vector<Slot> m_aSlots;       // the index is the handle; its length never changes
-	std::set<std::string> m_aMissing; // names that the log has told of
+	std::set<std::string> m_aRefused; // names that the log has told of
 	TextureMap m_Lightmap;
 	int32_t m_nSpecularLight = -1; // a texture, one use
 };

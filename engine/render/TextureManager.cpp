@@ -2,7 +2,6 @@
 
 #include "engine/files/KRAssetManager.h"
 #include "engine/foundation/KRText.h"
-#include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "platform/console/gx.h"
 
@@ -64,9 +63,7 @@ TextureManager::TextureManager(int32_t textureCapacity, int32_t) : m_aTextures(t
 {
 	gTextureManager = this;
 	ResetTexturesSet();
-	SetName("tex");
-	if (gCommander)
-		gCommander->RegisterCommandHandler(this);
+	RegisterAs("tex");
 	m_nMissing = AcquireTexture("missingtexture");
 	m_nWhite = AcquireTexture("white");
 	m_nWhiteLightmap = AcquireTexture("whitelightmap");
@@ -111,11 +108,12 @@ int32_t TextureManager::LoadTexture(const char *name)
 
 	uint32_t size = 0;
 	const void *asset = gAssetManager->AcquireAsset("wtx", name, &size);
-	if (!asset)
-		return -1;
-	if (const char *fault = ReadTexture(static_cast<const uint8_t *>(asset), size, slot->picture))
+	const char *fault =
+	    asset ? ReadTexture(static_cast<const uint8_t *>(asset), size, slot->picture) : "the texture is missing";
+	if (fault)
 	{
-		std::fprintf(stderr, "texture %s: %s\n", name, fault);
+		if (m_aRefused.insert(name).second)
+			std::fprintf(stderr, "%s.wtx: %s\n", name, fault);
 		gAssetManager->ReleaseAsset(asset);
 		return -1;
 	}

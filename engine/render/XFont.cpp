@@ -79,7 +79,7 @@ int32_t XFont::Init(const char *name, int32_t size, uint32_t flags)
 	gAssetManager->ReleaseAsset(file);
 	if (fault)
 	{
-		std::fprintf(stderr, "font %s: %s\n", name, fault);
+		std::fprintf(stderr, "%s.FCD: %s\n", name, fault);
 		return 0;
 	}
 	for (size_t i = 0; i < m_aPages.size(); ++i)

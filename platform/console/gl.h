@@ -40,9 +40,9 @@
 	CALL(PFNGLGENRENDERBUFFERSPROC, GenRenderbuffers)                                                                  \
 	CALL(PFNGLGENTEXTURESPROC, GenTextures)                                                                            \
 	CALL(PFNGLGENVERTEXARRAYSPROC, GenVertexArrays)                                                                    \
-	CALL(PFNGLGETINTEGERVPROC, GetIntegerv)                                                                            \
 	CALL(PFNGLGETPROGRAMINFOLOGPROC, GetProgramInfoLog)                                                                \
 	CALL(PFNGLGETPROGRAMIVPROC, GetProgramiv)                                                                          \
+	CALL(PFNGLGETSTRINGPROC, GetString)                                                                                \
 	CALL(PFNGLGETUNIFORMLOCATIONPROC, GetUniformLocation)                                                              \
 	CALL(PFNGLLINKPROGRAMPROC, LinkProgram)                                                                            \
 	CALL(PFNGLMAPBUFFERRANGEPROC, MapBufferRange)                                                                      \

@@ -479,6 +479,8 @@ void GXInit()
 		MakeFrame();
 	wanted = {};
 	key = {};
+	pixel = {};
+	pixelSerial++;
 	program = nullptr;
 	FitFrameToWindow();
 	GXSetViewport(0, 0, kDisplayWidth, kDisplayHeight, 0, 1);
@@ -537,6 +539,7 @@ GXColor GXPeekPixel(uint32_t x, uint32_t y)
 	const int across = int((float(x) + 0.5f) * float(frame.width) / kDisplayWidth);
 	const int down = int((float(y) + 0.5f) * float(frame.height) / kDisplayHeight);
 	GXColor color;
+	gl.BindFramebuffer(GL_READ_FRAMEBUFFER, frame.framebuffer);
 	gl.ReadPixels(across, frame.height - 1 - down, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &color);
 	return color;
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 
 namespace
 {
@@ -189,4 +190,8 @@ void UploadTexture(const GXTexObj &texture)
 	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
 	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, mipmapped ? GL_LINEAR_MIPMAP_LINEAR : filter);
 	gl.TexParameterf(GL_TEXTURE_2D, GL_TEXTURE_LOD_BIAS, mipmapped ? -1.0f : 0.0f);
+	// Drawing without a graphics card takes three times as long with it.
+	static const bool software = std::strstr(reinterpret_cast<const char *>(gl.GetString(GL_RENDERER)), "llvmpipe");
+	if (mipmapped && !software)
+		gl.TexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY, 4);
 }

@@ -331,3 +331,14 @@ TEST(KRBDI, SurvivesDamage)
 		                     });
 	}
 }
+
+TEST(SampleDisc, HoldsWhatItsLibrarySays)
+{
+	KRAssetManager assets("AssetManager", "libs.txt");
+	EXPECT_EQ(GetAsset("txt", "english"), ReadWholeFile(DISC_FOLDER "/txt/english.txt"));
+	const std::unique_ptr<KRResourceFile> file(assets.OpenFile("bdi", "training", "rb"));
+	ASSERT_TRUE(file);
+	KRBDI index(file.get());
+	EXPECT_FALSE(file->WasCut());
+	EXPECT_EQ(file->RemainingSize(), 0u);
+}

@@ -52,7 +52,8 @@ TEST(Material, TextAndBinaryFormsAgree)
 	};
 	RenderAssets assets;
 	assets.Put("wtx", "rock", MakePlainTexture({}));
-	assets.Put("wtx", "rock0000", MakePlainTexture({}));
+	for (const char *frame : {"rock0000", "rock0001", "rock0002"})
+		assets.Put("wtx", frame, MakePlainTexture({}));
 	assets.Start();
 	for (const auto &test : cases)
 	{
@@ -196,7 +197,7 @@ TEST(Material, ColoursArriveOnTheScreenAsWorkedOut)
 	    {"OneTex diffusemap 0 rock ", 0x100001, true, false, {100, 25, 25}}, // the light map is half grey
 	    {"OneTex diffusemap 0 rock ", 0x100001, true, true, {100, 25, 25}},
 	    {"OneTex diffusemap 0 rock nolightmap 1 ", 0x100001, true, true, {80, 20, 20}},
-	    {"OneTex diffusemap 0 rock fire ", 0x100001, true, true, {240, 90, 90}}, // on top of the ground
+	    {"OneTex diffusemap 0 rock selfillum 1 fire ", 0x100001, true, true, {240, 90, 90}}, // on top of the ground
 	    {"OneTex diffusemap 0 glass alphablend 1 ", 1, false, false, {120, 45, 45}},
 	    {"OneTex diffusemap 0 shade alphakey 1 ", 1, false, false, ground},
 	    {"Notex ", 1, false, false, {255, 64, 255}},
@@ -246,10 +247,7 @@ TEST(Material, ColoursArriveOnTheScreenAsWorkedOut)
 		EXPECT_GT(material->SetupPass(test.flags, 0, {}), 0);
 		const GXVertex corners[] = {{-1, 1, -1}, {-1, -1, -1}, {1, -1, -1}, {1, 1, -1}};
 		GXDrawVertices(GXQuads, corners, 4);
-		const GXColor seen = TestPicture::Middle();
-		EXPECT_TRUE(std::abs(seen.r - test.expected.r) <= 2 && std::abs(seen.g - test.expected.g) <= 2 &&
-		            std::abs(seen.b - test.expected.b) <= 2)
-		    << test.text << int(seen.r) << ' ' << int(seen.g) << ' ' << int(seen.b);
+		EXPECT_PRED2(LooksLike, TestPicture::Middle(), test.expected) << test.text;
 		EXPECT_LT(material->SetupPass(test.flags, 1, {}), 0);
 	}
 	renderer.SetActiveLightEnv(nullptr);

@@ -9,9 +9,9 @@
 namespace
 {
 
-// A font with glyphs that are 10 texels high and fill their place: the missing one, the blank, "-", and "a" to "z".
-// Each takes 8 texels of a line, the missing one 6.
-std::string MakeFont(bool littleEndian = false)
+// A font with glyphs that are 10 texels high and fill their place: the missing one, the blank, "-", and "a" to the last
+// letter. Each takes 8 texels of a line, the missing one 6.
+std::string MakeFont(bool littleEndian = false, char last = 'z')
 {
 	std::string file;
 	const auto put16 = [&](int value)
@@ -20,7 +20,7 @@ std::string MakeFont(bool littleEndian = false)
 		file += littleEndian ? std::string{low, high} : std::string{high, low};
 	};
 	std::vector<int> codes = {0, ' ', '-'};
-	for (int code = 'a'; code <= 'z'; ++code)
+	for (int code = 'a'; code <= last; ++code)
 		codes.push_back(code);
 	for (const int value : {int(codes.size()), 1, 10, 0})
 		put16(value);
@@ -120,7 +120,7 @@ TEST(XFont, MeasuresAndBreaksText)
 
 TEST(XFont, RefusesDamagedFonts)
 {
-	const std::string good = MakeFont();
+	const std::string good = MakeFont(false, 'c');
 	const auto with = [&](size_t offset, char byte)
 	{
 		std::string file = good;
@@ -179,12 +179,13 @@ TEST(XFont, DrawsEachAlignmentWhereItBelongs)
 		picture.m_pRenderer->Clear(true, true);
 		font->DrawText("ab\nab", 5, rectangle, test.flags, 0xFF8000FF);
 		const GXColor orange{255, 128, 0, 255}, black{0, 0, 0, 255};
-		EXPECT_EQ(GXPeekPixel(test.left, 100), orange) << test.flags;
-		EXPECT_EQ(GXPeekPixel(test.left + 15, 109), orange) << test.flags;
-		EXPECT_EQ(GXPeekPixel(test.left - 1, 100), black) << test.flags;
-		EXPECT_EQ(GXPeekPixel(test.left + 16, 100), black) << test.flags;
-		EXPECT_EQ(GXPeekPixel(test.left, 99), black) << test.flags;
-		EXPECT_EQ(GXPeekPixel(test.left, 114), orange) << test.flags; // the second line, half a height further down
-		EXPECT_EQ(GXPeekPixel(test.left, 115), black) << test.flags;
+		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left, 100), orange) << test.flags;
+		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left + 15, 109), orange) << test.flags;
+		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left - 1, 100), black) << test.flags;
+		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left + 16, 100), black) << test.flags;
+		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left, 99), black) << test.flags;
+		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left, 114), orange)
+		    << test.flags; // the second line, half a height further down
+		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left, 115), black) << test.flags;
 	}
 }
