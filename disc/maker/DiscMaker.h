@@ -3,13 +3,16 @@
 #include <cstddef>
 #include <filesystem>
 #include <string>
+#include <vector>
 
-// The disc being made. Paths are built from kind and name: the texture "rock" is "wtx/rock.wtx". A disc that cannot be
-// written ends the program with one line.
+// One line on standard error, and the end: the earlier disc stays.
+[[noreturn]] void GiveUp(const std::string &file, const char *reason);
+
+// The disc being made. Paths are built from kind and name: the texture "rock" is "wtx/rock.wtx".
 class DiscWriter
 {
 public:
-	explicit DiscWriter(const std::filesystem::path &folder);
+	explicit DiscWriter(const std::filesystem::path &folder) : m_Folder(folder) {}
 
 	// One asset. The bytes are any array of plain values: a string, a vector, a std::array.
 	template <class Bytes>
@@ -25,7 +28,8 @@ public:
 		WriteBytes(path, bytes.data(), bytes.size() * sizeof(*bytes.data()));
 	}
 
-	// For the engine's own writers: KRFile opens "/" and this path with "w" on the disc being made.
+	// For the engine's own readers and writers: under this path a KRFile finds or makes the asset on the disc being
+	// made.
 	std::string GetPath(const char *kind, const char *name);
 
 	const std::filesystem::path &GetFolder() const { return m_Folder; }
@@ -36,5 +40,14 @@ private:
 	std::filesystem::path m_Folder;
 };
 
+// What comes last, in Library.cpp
+void WriteLevelIndex(DiscWriter &disc, const char *level, const std::vector<std::string> &kinds); // "bdi"
+void WriteLibrary(DiscWriter &disc);                                                              // "data1.bin"
+
 // The recipes. Each builds assets of one sort; Main.cpp calls them in order. They must be quick and always give the
 // same bytes, and there is no screen: no OpenGL.
+void MakeFonts(DiscWriter &disc);
+void MakeTextures(DiscWriter &disc);
+void MakeSounds(DiscWriter &disc);
+void MakeMusic(DiscWriter &disc);
+void MakeInterface(DiscWriter &disc);

@@ -1,5 +1,7 @@
 #include "disc/maker/DiscMaker.h"
 
+#include "platform/console/nand.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -13,21 +15,24 @@ namespace
 using Recipe = void (*)(DiscWriter &disc);
 
 // One line for each recipe, in the order in which they build on each other.
-const std::vector<Recipe> recipes = {};
+const std::vector<Recipe> recipes = {MakeTextures, MakeInterface, MakeFonts, MakeSounds, MakeMusic};
 
-[[noreturn]] void GiveUp(const std::filesystem::path &file, const char *reason)
+// The engine writes to the save folder only, so the disc grows as the home in a save folder of its own.
+std::filesystem::path OpenWorkshop(const std::filesystem::path &workshop)
 {
-	std::fprintf(stderr, "makedisc: %s: %s\n", file.c_str(), reason);
-	std::exit(1);
+	std::error_code error;
+	std::filesystem::remove_all(workshop, error);
+	setenv("HALVECS_SAVE", workshop.c_str(), 1);
+	if (const std::string problem = NANDInit(); !problem.empty())
+		GiveUp(workshop, problem.c_str());
+	return workshop.string() + NANDGetHomeDir();
 }
 } // namespace
 
-DiscWriter::DiscWriter(const std::filesystem::path &folder) : m_Folder(folder)
+void GiveUp(const std::string &file, const char *reason)
 {
-	std::error_code error;
-	std::filesystem::remove_all(folder, error);
-	if (!std::filesystem::create_directories(folder, error))
-		GiveUp(folder, "cannot be made");
+	std::fprintf(stderr, "makedisc: %s: %s\n", file.c_str(), reason);
+	std::exit(1);
 }
 
 std::string DiscWriter::GetPath(const char *kind, const char *name)
@@ -43,12 +48,12 @@ void DiscWriter::WriteBytes(const std::string &path, const void *data, size_t si
 	std::error_code error;
 	std::filesystem::create_directories(file.parent_path(), error);
 	if (std::filesystem::exists(file))
-		GiveUp(file, "is there already: two recipes, or a recipe and a text asset, make the same file");
+		GiveUp(path, "is there already: two recipes, or a recipe and a text asset, make the same file");
 	std::ofstream stream(file, std::ios::binary);
 	stream.write(static_cast<const char *>(data), static_cast<std::streamsize>(size));
 	stream.close();
 	if (!stream)
-		GiveUp(file, "cannot be written");
+		GiveUp(path, "cannot be written");
 }
 
 int main(int count, char **arguments)
@@ -58,7 +63,9 @@ int main(int count, char **arguments)
 		std::fprintf(stderr, "Usage: makedisc <assets> <disc>\n");
 		return 1;
 	}
-	DiscWriter disc(arguments[2]);
+	const std::filesystem::path finished = std::filesystem::absolute(arguments[2]);
+	const std::filesystem::path workshop = finished.string() + ".new";
+	DiscWriter disc(OpenWorkshop(workshop));
 	std::error_code error;
 	std::filesystem::copy(arguments[1], disc.GetFolder(), std::filesystem::copy_options::recursive, error);
 	if (error)
@@ -66,5 +73,13 @@ int main(int count, char **arguments)
 
 	for (Recipe recipe : recipes)
 		recipe(disc);
+	WriteLevelIndex(disc, "training", {"msb", "mtb", "wtx"});
+	WriteLibrary(disc);
+
+	std::filesystem::remove_all(finished, error);
+	std::filesystem::rename(disc.GetFolder(), finished, error);
+	if (error)
+		GiveUp(finished, error.message().c_str());
+	std::filesystem::remove_all(workshop, error);
 	return 0;
 }

@@ -239,10 +239,7 @@ void BaseApp::Render()
 	gKRRenderer->SetViewport(m_viewport);
 	UpdateHomeMenu(); // while it is open it draws in place of the fields, and takes the render flag
 	if (m_bRender)
-	{
 		m_pFieldManager->ProcessFieldRedraw(m_pRootField);
-		m_pRenderUtility->Flush();
-	}
 	GetVideoDevice()->DoneRender();
 	++m_nFramesRendered;
 	m_fRenderSeconds = static_cast<float>(OSGetTime() - started) / 1000;
@@ -327,6 +324,15 @@ void BaseApp::SetInputFocus(CommandHandler *focus)
 const char *BaseApp::GetLanguageString(const char *key)
 {
 	return m_pLanguageStrings ? m_pLanguageStrings->GetString(key) : nullptr;
+}
+
+std::string BaseApp::FillLanguageString(const char *key, const char *text)
+{
+	const char *found = GetLanguageString(key);
+	std::string filled = found ? found : key;
+	if (const size_t place = filled.find("%s"); place != std::string::npos)
+		filled.replace(place, 2, text);
+	return filled;
 }
 
 uint32_t BaseApp::GetLanguage() const

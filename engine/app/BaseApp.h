@@ -78,11 +78,13 @@ public:
 	bool HasHighResolutionMeshes() const { return m_bHighResolutionMeshes; }
 
 	// Texts and tuning values
-	const char *GetLanguageString(const char *key) override; // null when the language has no such key
+	const char *GetLanguageString(const char *key) override;           // null when the language has no such key
+	std::string FillLanguageString(const char *key, const char *text); // the text in place of the string's "%s"
 	uint32_t GetLanguage() const;
 	float GetConstantFloat(const char *name) const; // 0 when missing
 	int32_t GetConstantSInt32(const char *name) const;
 
+	virtual void RequestMode(int32_t) {}                  // the game's modes are numbers here
 	virtual Node *CreateNodeOfType(const char *typeName); // null for a name that nobody knows
 	virtual void GetDesiredTextureSizes(const char *, uint32_t &, uint32_t &) {}
 	virtual void SetLoadProgress(float) {}

@@ -6,8 +6,8 @@ namespace
 {
 constexpr uint16_t FORMAT_ADPCM = 0;
 constexpr uint16_t FORMAT_PCM16 = 10;
-constexpr size_t FRAME_SIZE = 8;
-constexpr size_t FRAME_SAMPLES = 14;
+constexpr uint32_t FRAME_SIZE = 8;
+constexpr uint32_t FRAME_SAMPLES = 14;
 constexpr uint32_t HIGHEST_RATE = 96000; // the mixer's voices go no faster
 
 uint16_t Get16(const uint8_t *bytes)
@@ -40,6 +40,14 @@ uint32_t GetSample(uint32_t address, bool packed)
 	const uint32_t inFrame = address % (2 * FRAME_SIZE);
 	return address / (2 * FRAME_SIZE) * FRAME_SAMPLES + (inFrame < 2 ? 0 : inFrame - 2);
 }
+
+size_t CountSamples(size_t size, bool packed)
+{
+	if (!packed)
+		return size / 2;
+	const size_t rest = size % FRAME_SIZE; // its first byte holds none
+	return size / FRAME_SIZE * FRAME_SAMPLES + (rest ? 2 * rest - 2 : 0);
+}
 } // namespace
 
 std::string DSPDecoder::Open(const uint8_t *sound, size_t size)
@@ -52,9 +60,7 @@ std::string DSPDecoder::Open(const uint8_t *sound, size_t size)
 
 	m_bPacked = format == FORMAT_ADPCM;
 	m_Header = {Get32(sound), Get32(sound + 8), Get16(sound + 12) != 0, GetSample(Get32(sound + 16), m_bPacked)};
-	const size_t room = size - DSP_HEADER_SIZE;
-	const size_t held = m_bPacked ? room / FRAME_SIZE * FRAME_SAMPLES + (room % FRAME_SIZE ? (room % FRAME_SIZE - 1) * 2 : 0)
-	                              : room / 2;
+	const size_t held = CountSamples(size - DSP_HEADER_SIZE, m_bPacked);
 	if (m_Header.sampleCount == 0 || m_Header.sampleCount > held)
 		return "it has " + std::to_string(held) + " samples instead of " + std::to_string(m_Header.sampleCount);
 	if (m_Header.sampleRate == 0 || m_Header.sampleRate > HIGHEST_RATE)
@@ -67,6 +73,7 @@ std::string DSPDecoder::Open(const uint8_t *sound, size_t size)
 			return "its loop begins at " + std::to_string(m_Header.loopStart) + ", behind its end";
 	}
 
+	m_nLeft = m_Header.sampleCount;
 	for (size_t i = 0; i < 16; ++i)
 		m_aCoefficients[i] = static_cast<int16_t>(Get16(sound + 28 + 2 * i));
 	m_nLast = static_cast<int16_t>(Get16(sound + 64));
@@ -74,26 +81,26 @@ std::string DSPDecoder::Open(const uint8_t *sound, size_t size)
 	return "";
 }
 
-size_t DSPDecoder::Decode(const uint8_t *piece, size_t size, int16_t *out)
+uint32_t DSPDecoder::Decode(const uint8_t *piece, size_t size, int16_t *out)
 {
-	size_t count = 0;
+	const uint32_t count = static_cast<uint32_t>(std::min<size_t>(m_nLeft, CountSamples(size, m_bPacked)));
 	if (m_bPacked)
-		for (; size > 0; piece += FRAME_SIZE, size -= std::min(size, FRAME_SIZE))
-			count += DecodeFrame(piece, std::min(size, FRAME_SIZE), out + count);
+		for (uint32_t i = 0; i < count; i += FRAME_SAMPLES, piece += FRAME_SIZE)
+			DecodeFrame(piece, std::min(count - i, FRAME_SAMPLES), out + i);
 	else
-		for (; count < size / 2; ++count)
-			out[count] = static_cast<int16_t>(Get16(piece + 2 * count));
+		for (uint32_t i = 0; i < count; ++i)
+			out[i] = static_cast<int16_t>(Get16(piece + 2 * i));
+	m_nLeft -= count;
 	return count;
 }
 
 // The first byte chooses a pair of coefficients, which foretell each sample from the two before it, and the scale of
 // the half bytes that follow: how far off the forecast is.
-size_t DSPDecoder::DecodeFrame(const uint8_t *frame, size_t size, int16_t *out)
+void DSPDecoder::DecodeFrame(const uint8_t *frame, uint32_t count, int16_t *out)
 {
 	const int16_t *pair = m_aCoefficients + (frame[0] >> 4) % 8 * 2;
 	const int32_t scale = 1 << (frame[0] & 15);
-	const size_t count = (size - 1) * 2;
-	for (size_t i = 0; i < count; ++i)
+	for (uint32_t i = 0; i < count; ++i)
 	{
 		const uint8_t both = frame[1 + i / 2];
 		const int32_t half = static_cast<int8_t>(i % 2 ? both << 4 : both & 0xF0) >> 4;
@@ -103,7 +110,6 @@ size_t DSPDecoder::DecodeFrame(const uint8_t *frame, size_t size, int16_t *out)
 		m_nLast = static_cast<int32_t>(std::clamp<int64_t>(sample, -32768, 32767));
 		out[i] = static_cast<int16_t>(m_nLast);
 	}
-	return count;
 }
 
 std::vector<uint8_t> MakeDSPSound(const std::vector<int16_t> &samples, const DSPHeader &header)

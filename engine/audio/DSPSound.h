@@ -26,13 +26,15 @@ public:
 	[[nodiscard]] std::string Open(const uint8_t *sound, size_t size);
 	const DSPHeader &GetHeader() const { return m_Header; }
 
-	// The next samples, of a piece that is a multiple of 8 bytes long unless it is the last. Returns how many.
-	size_t Decode(const uint8_t *piece, size_t size, int16_t *out);
+	// The next samples, of a piece that is a multiple of 8 bytes long unless it is the last. Returns how many; all the
+	// pieces together give the header's count.
+	uint32_t Decode(const uint8_t *piece, size_t size, int16_t *out);
 
 private:
-	size_t DecodeFrame(const uint8_t *frame, size_t size, int16_t *out);
+	void DecodeFrame(const uint8_t *frame, uint32_t count, int16_t *out);
 
 	DSPHeader m_Header;
+	uint32_t m_nLeft = 0; // samples still to come
 	bool m_bPacked = false;
 	int16_t m_aCoefficients[16] = {};
 	int32_t m_nLast = 0; // the two samples before the next

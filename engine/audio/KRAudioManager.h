@@ -1,13 +1,15 @@
 #pragma once
 
+#include "engine/audio/AudioScript.h"
+#include "engine/audio/Radio.h"
 #include "engine/audio/SoundPlayer.h"
 #include "engine/foundation/KRTypes.h"
 #include "engine/script/Manager.h"
 
+#include <array>
 #include <cstdint>
 #include <memory>
 
-class KRMilliTime;
 class SoundSystem;
 
 // A row of the table of 78 voice sets; 0 is the empty set, 1 to 5 belong to the player's own character.
@@ -22,10 +24,10 @@ public:
 	~KRAudioManager() override;
 
 	// The application
-	uint32_t Initialize();
-	void MainStartup(); // once, when the start screen is ready for sound
-	void Update();      // once a frame, before input is read
-	uint32_t GetCommandHandlerType() const override;
+	uint32_t Initialize(); // always 1: without a device or a sound table the game is silent
+	void MainStartup();    // once, when the start screen is ready for sound
+	void Update();         // once a frame, before input is read
+	void Cleanup() override {}
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 	// Sound ids; the further arguments change nothing
@@ -39,7 +41,7 @@ public:
 	SoundPlayer *GetSoundPlayer(int32_t id, bool is3D, bool noLoad, SOUND_REMOTE_TYPE remote);
 	void ReleaseSoundPlayer(SoundPlayer *player);
 	int32_t PlaySound(const char *name); // the sound's id or -1
-	int32_t PlaySound(int32_t id);
+	void PlaySound(int32_t id);
 	int32_t Play3DSound(const char *name, float x, float y, float z);
 	// Whether a sound that nobody would miss may take one of the players that are left.
 	bool ShouldPlayLowPrioritySound(float x, float y, float z, float loudness) const;
@@ -52,46 +54,76 @@ public:
 	void StopMusic(float fade);
 	bool IsMusicPlaying(int32_t id) const;
 	void MenuEnableMusic(bool enable);
-	bool IsMenuMusicEnabled() const;
+	bool IsMenuMusicEnabled() const { return m_bMenuMusic; }
 
 	// Radio: one line after the other, each behind a squelch and over static
+	// The line's player; it is the caller's to hand back unless releaseWhenDone is set.
 	SoundPlayer *QueueRadioSound(uint32_t id, bool releaseWhenDone, float volume);
 	void PlayRadioSound(SoundPlayer *player, bool releaseWhenDone, float volume);
-	void PlayCORadioSound(uint32_t id, float volume, float scalar); // everything else is lowered to scalar meanwhile
-
-	// Ambient sounds: up to 256 places, of which the five loudest are heard. -1 when the table is full.
-	int32_t PlayAmbientSound(const char *name, bool loop);
-	void StopAmbientSound(uint32_t index);
-	bool IsAmbientSoundPlaying(uint32_t index) const;
-	void SetAmbientSoundPosition(uint32_t index, float x, float y, float z);
-	void SetAmbientSoundRange(uint32_t index, float inner, float outer);
-	void SetAmbientSoundVolume(uint32_t index, float volume);
+	void PlayCORadioSound(uint32_t id, float volume, float scalar); // lowers everything else to the scalar meanwhile
 
 	// The camera is the listener
 	void SetListenerPosition(float x, float y, float z);
 	void SetListenerOrientation(const KRVECTOR3 *front, const KRVECTOR3 *top);
-	const KRVECTOR3 &GetListenerPosition() const;
-	void SetEnvironment(uint32_t environment);
-	float GetReverb() const; // what weapons and voices hand to SoundPlayer::SetReverb
+	const KRVECTOR3 &GetListenerPosition() const { return m_vListener; }
+	const KRVECTOR3 &GetListenerFront() const { return m_vListenerFront; }
+	void SetEnvironment(uint32_t environment) { m_nEnvironment = environment; }
+	float GetReverb() const { return m_fReverb; } // what weapons and voices hand to SoundPlayer::SetReverb
 
-	// The user's volumes, 0..1
+	// The user's volumes, 0 to 1
 	void SetGlobalMusicVolume(float volume);
-	void SetGlobalMusicVolumeFading(float volume);
-	void SetGlobalSoundVolume(float volume);
-	void SetGlobalVoiceVolume(float volume);
-	void SetGlobalCOVoiceVolume(float volume);
-	float GetMusicVolume() const;
-	float GetSoundVolume() const;
-	float GetVoiceVolume() const;
-	float GetCOVoiceVolume() const;
-	float GetVolumeScalar() const; // what effects and voices are lowered to while the commanding officer speaks
+	void SetGlobalMusicVolumeFading(float volume); // over two seconds
+	void SetGlobalSoundVolume(float volume) { m_fSoundVolume = volume; }
+	void SetGlobalVoiceVolume(float volume) { m_fVoiceVolume = volume; }
+	void SetGlobalCOVoiceVolume(float volume) { m_fCOVoiceVolume = volume; }
+	float GetMusicVolume() const { return m_MusicVolume.value; }
+	float GetSoundVolume() const { return m_fSoundVolume; }
+	float GetVoiceVolume() const { return m_fVoiceVolume; }
+	float GetCOVoiceVolume() const { return m_fCOVoiceVolume; }
+	float GetVolumeScalar() const { return m_VolumeScalar.value; } // below 1 while the commanding officer speaks
 	void ResetVolumeScalar();
 
-	SoundSystem *GetSoundSystem() const;
-
 private:
+	// Every fade takes two seconds of map time, whatever its size.
+	struct Fade
+	{
+		float value = 1;
+		float target = 1;
+		float start = 1;
+
+		void Set(float to) { value = target = start = to; }
+		void Begin(float to);
+		bool Update(float seconds); // false when there was nothing to do
+	};
+
+	void UpdateMenuMusic();
+	void SayLine(int32_t id);
+	void QueueRadioLine(int32_t id);
+
 	std::unique_ptr<SoundSystem> m_pSoundSystem;
+	Radio m_Radio;
+	AudioScript m_Script;
+
+	KRVECTOR3 m_vListener;
+	KRVECTOR3 m_vListenerFront; // without a direction until there is a camera
+	uint32_t m_nEnvironment = 0;
+	float m_fReverb = 0;
+
+	Fade m_MusicVolume;
+	Fade m_VolumeScalar;
+	float m_fSoundVolume = 1;
+	float m_fVoiceVolume = 1;
+	float m_fCOVoiceVolume = 1;
+	int64_t m_tMap = 0; // map time of the last update, milliseconds
+
+	uint32_t m_nMusicPriority = 0;
+	std::array<int32_t, 19> m_aMenuTracks; // sound ids; the first is the theme
+	int32_t m_nMenuTrack = -1;             // the one chosen last
+	uint32_t m_nMenuTrackCounter = 0;
+	bool m_bMenuMusic = false;
+	bool m_bStarted = false;
+	bool m_bPaused = false;
 };
 
 extern KRAudioManager *gAudioManager;     // null when there is none
-extern CHARACTER_VOICE_ID gPlayerVoiceID; // the voice set of the player's own character, set by his voice
+extern CHARACTER_VOICE_ID gPlayerVoiceID; // the voice set of the player's own character; his voice sets it

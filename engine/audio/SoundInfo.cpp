@@ -141,10 +141,11 @@ void ReadTable(const char *name)
 	KRFile file;
 	if (gAssetManager->ResolveAsset("bin", name, &locator) && file.Open(&locator, "rb"))
 	{
-		if (ReadBinary(file))
-			return;
-		std::fprintf(stderr, "%s.bin: the sound table is cut or damaged, there will be no sounds\n", name);
-		SoundInfo::Shutdown();
+		if (!ReadBinary(file))
+		{
+			RefuseFile(&file, "the sound table is damaged, there will be no sounds");
+			SoundInfo::Shutdown();
+		}
 	}
 	else if (const void *text = gAssetManager->AcquireAsset("txt", name))
 	{
@@ -169,7 +170,8 @@ bool HasValidChoices(const SoundInfo &sound)
 	    !IsIndex(int64_t{sound.m_nRandomStart} + sound.m_nRandomCount - 1, gRandomSoundList))
 		return false;
 	const auto first = gRandomSoundList.begin() + sound.m_nRandomStart;
-	return std::all_of(first, first + sound.m_nRandomCount, [&](int32_t cue)
+	return std::all_of(first, first + sound.m_nRandomCount,
+	                   [&](int32_t cue)
 	                   { return IsIndex(int64_t{gFirstCueIndex[sound.m_nCueBank]} + cue, gSoundInfo); });
 }
 

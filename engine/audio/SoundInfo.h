@@ -11,8 +11,8 @@
 class SoundInfo
 {
 public:
-	// Reads the table: the asset's binary form where there is one, else its text. A missing table is an empty one, and a
-	// row that names what does not exist is silent.
+	// Reads the table: the asset's binary form where there is one, else its text. A missing table is an empty one, and
+	// a row that names what does not exist is silent.
 	static void Init(const char *name);
 	static void Shutdown();
 	static int32_t GetSoundID(const char *name); // in any case; -1 for an unknown name, and for null

@@ -8,6 +8,7 @@
 class KRResourceFile;
 class KRStringList;
 class KRURLIndex;
+class KRURLVolume;
 
 // Finds everything the game loads by kind, the file's extension, and name, the file's name: "wtx" and "rock" are the
 // texture in "rock.wtx". Libraries are searched by priority, the lowest number first, equal ones in the order of
@@ -54,10 +55,35 @@ private:
 		SearchPriority priority;
 		KRURLIndex *library; // one reference
 	};
-	void SetOutputLibrary(KRURLIndex *library);
 
-	std::vector<Input> m_Inputs;            // in the order of searching
-	KRURLIndex *m_pOutputLibrary = nullptr; // one reference; searched last
+	// All elements in the order of searching, found by a hash of kind and name.
+	class SearchTable
+	{
+	public:
+		void Build(const std::vector<const KRURLIndex *> &libraries);
+		bool Resolve(const char *kind, const char *name, KRURL *locator, KRFileType type, bool ignoreCase) const;
+
+	private:
+		struct Element
+		{
+			uint32_t hash;
+			int32_t next; // with the same end of the hash; -1 for none
+			const KRURLVolume *volume;
+			const KRURL *url;
+		};
+
+		std::vector<int32_t> m_First; // by the end of the hash
+		std::vector<Element> m_Elements;
+	};
+
+	void SetOutputLibrary(KRURLIndex *library);
+	std::vector<const KRURLIndex *> GetLibraries() const; // in the order of searching
+
+	std::vector<Input> m_Inputs;                      // in the order of searching
+	KRURLIndex *m_pOutputLibrary = nullptr;           // one reference; searched last
+	std::vector<std::unique_ptr<KRFile>> m_OpenFiles; // which the ranges of libraries lie in
+	mutable SearchTable m_Table;
+	mutable uint32_t m_nTableChanges = 0; // of KRURLList when the table was built; 0 for no table
 };
 
 extern KRAssetManager *gAssetManager; // while there is one

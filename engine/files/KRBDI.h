@@ -1,15 +1,17 @@
 #pragma once
 
-#include <functional>
-#include <vector>
-
 #include "engine/files/KRTOC.h"
+
+#include <functional>
 
 class KRFile;
 class KRURLIndex;
 
 // Many small assets of one level packed into one file ("bdi"). Registered, they are found through the asset manager and
 // load from memory; the level can keep its meshes and materials loaded for as long as it lasts.
+//
+// In the file: a name (KRString), the contents, the size of all data, its size packed with zlib (0 when it is not), the
+// data.
 class KRBDI
 {
 public:
@@ -26,12 +28,14 @@ public:
 	bool BinaryDataShareRecord(uint32_t record);
 	static void BinaryDataReleaseAllShares();
 
-	// Loads a resource by name, counts one use, and returns what gives it back; nothing when it cannot be loaded.
-	// The mesh and material managers put theirs in for "msb" and "mtb".
+	// Loads a resource by its name, counts one use, and returns what gives it back; nothing when it cannot be loaded.
+	// The managers of meshes and materials put theirs in at program start, for "msb" and "mtb".
 	using Keeper = std::function<void()> (*)(const char *name);
-	static void KeepKind(const char *kind, Keeper keeper);
+	static bool AddKeeper(const char *kind, Keeper keeper);
 
 private:
+	void Unregister();
+
 	std::string m_sName;
 	KRTOC m_Contents;
 	std::vector<char> m_Data;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <vector>
-
 #include "engine/files/KRResource.h"
+
+#include <memory>
 
 // The raw bytes of one file, with a zero byte after them so that texts can be read as they are. It is named after the
 // file: "data/txt/start.txt" becomes "start", of the extension "txt". This is what a loaded asset is.
@@ -12,11 +12,11 @@ public:
 	explicit KRCustomResource(KRResourceFile *file); // reads itself; without data when that fails
 	~KRCustomResource() override;
 
-	bool Read(KRResourceFile *file) override;
+	bool Read(KRResourceFile *file) override; // false, and no data, for an empty or a cut file
 	bool Write(KRResourceFile *file) override;
 
-	const void *GetData() const { return m_Data.empty() ? nullptr : m_Data.data(); }
-	uint32_t GetSize() const { return m_Data.empty() ? 0 : static_cast<uint32_t>(m_Data.size() - 1); }
+	const void *GetData() const { return m_pData.get(); }
+	uint32_t GetSize() const { return m_nSize; }
 	const std::string &GetExtension() const { return m_sExtension; }
 
 	// Null when there is none. Neither takes a reference.
@@ -27,5 +27,6 @@ private:
 	void Forget();
 
 	std::string m_sExtension;
-	std::vector<char> m_Data; // the zero byte included
+	std::unique_ptr<char[]> m_pData; // the zero byte included
+	uint32_t m_nSize = 0;            // without it
 };

@@ -41,8 +41,9 @@ public:
 	uint32_t Format(const char *format, ...) __attribute__((format(printf, 2, 3)));
 	uint32_t FormatVA(va_list arguments, const char *format);
 	bool Flush();
-	int32_t GetChar();                               // -1 at the end
-	char *GetString(char *buffer, uint32_t maximum); // one line of a memory file; needs room for maximum + 1
+	int32_t GetChar(); // -1 at the end
+	// What is left of a line with its line feed, up to a zero byte; null at the end. Needs room for maximum + 1.
+	char *GetString(char *buffer, uint32_t maximum);
 
 	// True when some read since the opening got less than it asked for. A loader may read all its fields and ask once.
 	bool WasCut() const { return m_bCut; }
@@ -53,7 +54,7 @@ public:
 	uint32_t GetPos() const { return Tell(); }
 	uint32_t Size();
 	uint32_t RemainingSize();
-	bool EndOfFile(); // the end also shows in Error()
+	bool EndOfFile(); // the end then shows in Error(), too
 
 	int32_t Error() const;
 	bool Success() const { return m_pFile && Error() == 0; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 class KRFile;
 class KRStringList;
@@ -24,8 +25,8 @@ uint32_t KRFileSize(const char *path);
 void *KRFileLoad(const char *path, const char *mode, uint32_t *size, uint32_t before, uint32_t after);
 
 bool KRFileExists(const char *path); // on the disc or in the save folder; a folder is no file
-bool KRFileObtainMachinePath(const char *path, char *output, uint32_t size);
+bool KRFileObtainMachinePath(const char *path, std::string *output);
 
-// Appends the files or the folders of a disc folder that match a pattern like "data/*.*", and returns how many names
-// the list then holds. The two unnamed flags mean nothing here.
-uint32_t ResolveFileSystemElements(const char *pattern, bool, KRStringList *names, bool, bool files, bool folders);
+// Appends what lies directly in a folder of the disc, named with the folder in front: "wtx/" gives "wtx/rock.wtx" and
+// "" gives "./setup.txt". Returns how many names the list then holds.
+uint32_t ResolveFileSystemElements(const char *folder, KRStringList *names, bool files, bool folders);

@@ -6,6 +6,9 @@
 
 class KRFile;
 
+// Unpacks a zlib stream whose size unpacked is known. False, and nothing unpacked, unless exactly that comes out.
+[[nodiscard]] bool Unpack(const void *data, uint32_t size, uint32_t unpackedSize, std::vector<char> *unpacked);
+
 // One element of a data block.
 struct KRTOCRecord
 {

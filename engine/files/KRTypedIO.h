@@ -11,8 +11,8 @@ enum KRFileType : uint32_t;
 enum KRResourceType : uint32_t;
 
 // How values lie in files: little-endian, without gaps, enumerations in their stored numbering.
-// Each function moves a run of values and returns the number of bytes that the file delivered or took; a loader that
-// reads many fields may ask KRFile::WasCut once at the end instead.
+// Each function moves a run of values and returns the number of bytes of the whole values that the file delivered or
+// took. What a cut file does not deliver reads as 0, so a loader may read all its fields and then ask KRFile::WasCut.
 
 uint32_t ReadBoolean(KRFile *file, bool *values, uint32_t count = 1); // one byte each
 uint32_t ReadChar(KRFile *file, char *values, uint32_t count = 1);
@@ -52,6 +52,10 @@ uint32_t WriteKRTEXTUREFILTERTYPE(KRFile *file, const KRTEXTUREFILTERTYPE *value
 // A count that is followed by that many records. False, with a count of 0, when the rest of the file cannot hold them:
 // a damaged count never costs more memory than the file has bytes.
 [[nodiscard]] bool ReadCount(KRFile *file, uint32_t *count, uint32_t smallestRecord);
+
+// One line on standard error that names the file, the place and the reason, once for each file. Returns false, for the
+// loader to hand on.
+bool RefuseFile(KRFile *file, const char *reason);
 
 // Sizes take 8 bytes, of which the last four are zero.
 uint32_t Readsize_t(KRFile *file, uint32_t *values, uint32_t count = 1);

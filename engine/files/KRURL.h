@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -15,7 +16,7 @@ enum KRFileType : uint32_t
 	KRFILE_RANGE = 3   // some bytes of a file that is already open
 };
 
-// Where the bytes of one asset are. A plain value: what it points at belongs to others.
+// Where the bytes of one asset are. What it points at belongs to others.
 class KRURL
 {
 public:
@@ -24,7 +25,7 @@ public:
 	KRURL(const char *name, const void *data, uint32_t size, const KRTOCRecord *record);
 
 	// Becomes what the source stands for, ready to be opened: a loose file gets its folder and its extension.
-	[[nodiscard]] bool Define(const KRURL &source, const char *prefix, const char *extension);
+	bool Define(const KRURL &source, const char *prefix, const char *extension);
 	bool MapToFile(KRFile *file); // for a range; false for any other type
 
 	KRFileType type = KRFILE_ANY;
@@ -34,12 +35,15 @@ public:
 	uint32_t offset = 0;                 // KRFILE_RANGE
 	uint32_t size = 0;                   // KRFILE_MEMORY and KRFILE_RANGE
 	const KRTOCRecord *record = nullptr; // says how the memory is packed; null when it is not
+	std::shared_ptr<char[]> block;       // the memory, when it came with the library
 };
 
 // The elements of a volume, in the order of adding.
 class KRURLList
 {
 public:
+	~KRURLList() { NoteChange(); }
+
 	void Append(const KRURL &locator);
 	bool AppendStreamUnique(const char *name, bool ignoreCase); // a loose file, unless there is one of that name
 	void Clear();
@@ -47,13 +51,18 @@ public:
 
 	int32_t Find(const char *name, KRFileType type, bool ignoreCase) const; // -1 for none
 	const KRURL *Search(const char *name, KRFileType type, bool ignoreCase) const;
+	const std::vector<KRURL> &GetElements() const { return m_Elements; }
+	void MapToFile(KRFile *file); // every range
 
 	[[nodiscard]] bool Read(KRFile *file); // a cut list is empty
 	[[nodiscard]] bool Write(KRFile *file) const;
 
-	const std::vector<KRURL> &GetElements() const { return m_Elements; }
-	void MapToFile(KRFile *file);
+	// Grows with every change of any library, so that a table made from them knows when it is out of date.
+	static uint32_t GetChanges() { return s_nChanges; }
+	static void NoteChange() { ++s_nChanges; }
 
 private:
+	static uint32_t s_nChanges;
+
 	std::vector<KRURL> m_Elements;
 };

@@ -225,9 +225,8 @@ void QuatRotationMatrix(KRQUATERNION *out, const KRMATRIX *m)
 {
 	const auto &r = m->m;
 	const float trace = 1 + r[0][0] + r[1][1] + r[2][2];
-	// One of the four members is found by a root and divides the others. Near a half turn w is almost nothing, so there
-	// the largest of the others must do it.
-	if (trace > 0.01f)
+	// One of the four members is found by a root and divides the others, so it must not be a small one.
+	if (trace > 1)
 	{
 		const float s = 2 * std::sqrt(trace);
 		*out = {(r[1][2] - r[2][1]) / s, (r[2][0] - r[0][2]) / s, (r[0][1] - r[1][0]) / s, s / 4};
@@ -247,6 +246,8 @@ void QuatRotationMatrix(KRQUATERNION *out, const KRMATRIX *m)
 		const float s = 2 * std::sqrt(1 + r[2][2] - r[0][0] - r[1][1]);
 		*out = {(r[0][2] + r[2][0]) / s, (r[1][2] + r[2][1]) / s, s / 4, (r[0][1] - r[1][0]) / s};
 	}
+	if (out->w < 0)
+		*out = {-out->x, -out->y, -out->z, -out->w};
 }
 
 void MatRotationQuaternion(KRMATRIX *out, const KRQUATERNION *q)

@@ -41,7 +41,7 @@ void PlaneNormalize(KRPLANE *plane);
 
 void QuatNormalize(KRQUATERNION *q);
 void QuatSlerp(KRQUATERNION *out, const KRQUATERNION *a, const KRQUATERNION *b, float t); // the shorter way
-void QuatRotationMatrix(KRQUATERNION *out, const KRMATRIX *m); // reads the matrix, writes the quaternion
+void QuatRotationMatrix(KRQUATERNION *out, const KRMATRIX *m); // reads the matrix; w is not negative
 void MatRotationQuaternion(KRMATRIX *out, const KRQUATERNION *q);
 void MatPosRotQuaternion(KRMATRIX *out, const KRQUATERNION *q, const KRVECTOR3 *position);
 

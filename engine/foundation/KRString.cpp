@@ -44,12 +44,20 @@ const char *KRString::SubStringMatch(const char *text, bool ignoreCase) const
 bool KRString::Read(KRFile *file)
 {
 	m_sText.clear();
-	return file && ReadKRString(file, &m_sText);
+	uint32_t length;
+	if (!file || !ReadCount(file, &length, 1))
+		return false;
+	std::string text(length, 0);
+	if (length && ReadChar(file, text.data(), length) != length)
+		return false;
+	m_sText = text.c_str();
+	return true;
 }
 
 bool KRString::Write(KRFile *file) const
 {
-	return file && WriteKRString(file, m_sText);
+	const uint32_t length = static_cast<uint32_t>(m_sText.size());
+	return file && WriteUInt32(file, &length) && (!length || WriteChar(file, GetText(), length) == length);
 }
 
 void KRString::RemoveFileExtension()

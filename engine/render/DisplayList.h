@@ -1,13 +1,12 @@
 #pragma once
 
-#include <cstdint>
-#include <vector>
+#include "platform/console/gx.h"
 
-// The indices of one draw, read and checked once and then drawn with whatever state is in force.
+#include <cstdint>
+
+// An indexed draw that was recorded once, to be called with whatever state is then in force.
 struct KRDisplayList
 {
-	uint32_t primitive = 0;        // as the graphics layer numbers them
-	std::vector<uint16_t> indices; // empty for a list that draws nothing
-
-	uint32_t GetSize() const { return uint32_t(indices.size() * sizeof(uint16_t)); }
+	GXDisplayList commands;
+	uint32_t size = 0; // in bytes; 0 while nothing is recorded
 };

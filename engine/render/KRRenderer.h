@@ -13,14 +13,21 @@
 class KRIndexBuffer;
 class KRLightEnv;
 struct KRDisplayList;
+enum class KRTevSetup : uint32_t; // the materials' colour-combiner programs; 0 is "not known"
 
-// First argument of the transform operations. Texture coordinate n is KRTRANSFORM_TEXTURE0 + n, for n = 0..7.
+// First argument of the transform operations. Texture coordinate n is KRTRANSFORM_TEXTURE0 + n, for n = 0..3.
 enum KRTRANSFORM : uint32_t
 {
 	KRTRANSFORM_WORLD = 1,
 	KRTRANSFORM_VIEW = 2,
 	KRTRANSFORM_PROJECTION = 3,
 	KRTRANSFORM_TEXTURE0 = 4
+};
+
+struct KRFOG
+{
+	uint32_t color = 0x64646E00; // 0xRRGGBBAA
+	float start = 100, end = 1200;
 };
 
 // The one way from the engine to the graphics layer. It remembers what it sent and sends only what differs, so
@@ -36,20 +43,18 @@ public:
 	KRRenderer &operator=(const KRRenderer &) = delete;
 
 	// The frame
-	// Draws a far quad over the viewport. World, view and vertex format are the caller's to set again.
-	void Clear(bool color, bool depth, bool alpha);
+	// Clears the viewport by drawing over it. World, view and texture transforms are the caller's to set again.
+	void Clear(bool color, bool depth);
 	void SetClearColor(uint8_t alpha, uint8_t red, uint8_t green, uint8_t blue); // mind the order
-	void SetColorUpdate(bool color, bool alpha);
+	void SetColorUpdate(bool color);
 	void SetViewport(const KRVIEWPORT &viewport);
 	const KRVIEWPORT &GetViewport() const { return m_Viewport; }
-	void SetFieldRendering(bool on) { m_bFieldRendering = on; }
 
 	// Transforms. The flag means for world and view: positions only, normals stay as they are; for a texture
-	// coordinate: keep the matrix that this flag loaded last time.
+	// coordinate: keep the matrix that was loaded with this flag before.
 	void SetTransform(uint32_t slot, const KRMATRIX &matrix, bool flag = false);
 	void SetTransformIdentity(uint32_t slot);
-	void SetTransformAgain(uint32_t slot); // the stored projection, after an identity has been in its place
-	void ClearProjectionViewMatrix();
+	void ClearProjectionViewMatrix(); // only the stored ones
 	const KRMATRIX &GetWorld() const { return m_World; }
 	const KRMATRIX &GetView() const { return m_View; }
 	const KRMATRIX &GetProjection() const { return m_Projection; }
@@ -62,49 +67,45 @@ public:
 	void SetLightDirection(uint32_t light, const KRVECTOR3 &direction);
 	void SetLightRange(uint32_t light, float range);
 	void SetLightCutoff(uint32_t light, float degrees, bool spot);
-	void LightEnable(uint32_t light, bool on);
+	void LightEnable(uint32_t light, bool on); // with none on, everything is drawn as fully lit
+	void SetVertexColors(bool on);             // what is lit is white, or has the colours of its vertices
 	void SetActiveLightEnv(KRLightEnv *environment) { m_pLightEnv = environment; }
 	KRLightEnv *GetActiveLightEnv() const { return m_pLightEnv; }
-	// True when any light is lit, and also when no light environment is active.
-	bool PushActiveLightEnv(bool staticLights, bool effectLights, uint32_t flags, bool force);
+	// Lights the active environment's sets. True when any light is on, and also when no environment is active.
+	bool PushActiveLightEnv(bool staticLights, bool effectLights, uint32_t flags);
 
-	// The colour combiner. Counts and operations are sent when they change or when forced.
-	void SetGXColorChannels(int8_t count, bool force = false);
+	// The colour combiner
 	void SetNumTevStages(uint8_t count, bool force = false);
-	void SetNumTexGens(uint8_t count, bool force = false);
 	void SetGXKonstantColor(uint32_t konstant, GXColor color);
 	void SetGXKonstantAlpha(uint32_t konstant, uint8_t alpha);
-	void SetTevColorOpStandard(uint32_t stage); // add, clamped, into the register of the previous stage
+	void SetTevColorOpStandard(uint32_t stage); // add, clamp, result to the previous-stage register
 	void SetTevAlphaOpStandard(uint32_t stage);
-	void SetTevColorOpUnique(uint32_t stage, GXTevOp operation, GXTevBias bias, GXTevScale scale, uint8_t clamp,
-	                         GXTevRegID output);
-	void SetTevAlphaOpUnique(uint32_t stage, GXTevOp operation, GXTevBias bias, GXTevScale scale, uint8_t clamp,
-	                         GXTevRegID output);
-	// 1 when the materials' set-up number differs from the last one, and the stages must be programmed; else 0.
-	uint32_t SetTevState(uint32_t setup);
+	void SetTevColorOpUnique(uint32_t stage, GXTevOp operation, GXTevScale scale, bool clamp, GXTevRegID result);
+	void SetTevAlphaOpUnique(uint32_t stage, GXTevOp operation, GXTevScale scale, bool clamp, GXTevRegID result);
+	bool SetTevState(KRTevSetup setup); // true when it is another than the last one: then the stages must be sent
 	void ResetTevState();
 
 	// Render states, see RenderState.h. Between BeginStateBlock and EndStateBlock they are recorded and not drawn with.
 	void SetRenderState(uint32_t state, uint32_t value);
 	void SetRenderStateFloat(uint32_t state, float value);
-	uint32_t GetRenderState(uint32_t state) const;
+	uint32_t GetRenderState(uint32_t state) const { return m_StateBlocks[0]->GetRenderState(state); }
 	void SendRenderStates();
 	void SetAllCurrentStates(int32_t block);
 	void BeginStateBlock();
 	void EndStateBlock(uint32_t *block);
 	void ApplyStateBlock(uint32_t block);
 
-	// Drawing, from the vertex buffer and the index buffer that were pushed last
-	void SetVertexAttributeFlags(uint32_t flags, uint32_t elementCount);
+	// Drawing, from the vertex buffer and the index buffer that were pushed last. Counts are primitives, and 65,535
+	// indices are the most that one draw takes.
 	void SetIndices(const KRIndexBuffer *indices) { m_pIndices = indices; }
+	static uint32_t PrimitivesFromIndexCount(KRPRIMITIVETYPE type, uint32_t indexCount);
 	void DrawPrimitive(KRPRIMITIVETYPE type, uint32_t startVertex, uint32_t count);
-	void DrawIndexedPrimitive(KRPRIMITIVETYPE type, uint32_t minimumIndex, uint32_t vertexCount, uint32_t startIndex,
-	                          uint32_t count);
-	void IndexedPrimitiveToDisplayList(KRDisplayList *list, KRPRIMITIVETYPE type, uint32_t minimumIndex,
-	                                   uint32_t vertexCount, uint32_t startIndex, uint32_t count);
-	void CallDisplayList(const KRDisplayList *list);
+	void DrawIndexedPrimitive(KRPRIMITIVETYPE type, uint32_t startIndex, uint32_t count);
+	void IndexedPrimitiveToDisplayList(KRDisplayList *list, KRPRIMITIVETYPE type, uint32_t startIndex, uint32_t count);
+	void CallDisplayList(KRDisplayList *list);
 	void ReleaseDisplayList(KRDisplayList *list);
-	const uint32_t *GetDisplayListBytes() const { return &m_dwDisplayListBytes; } // for the console variables
+	// For the console's variables
+	const uint32_t *GetDisplayListBytes() const { return &m_dwDisplayListBytes; }
 	const uint32_t *GetDisplayListPeak() const { return &m_dwDisplayListPeak; }
 
 	// Colours of what is drawn next
@@ -117,56 +118,55 @@ public:
 	void SetCurrentAttenuationColor(const KRVECTOR4 &color) { m_vAttenuationColor = color; }
 	const KRVECTOR4 &GetCurrentAttenuationColor() const { return m_vAttenuationColor; }
 	void SetCurrentLightMapAttenuation(const KRVECTOR4 &attenuation) { m_vLightMapAttenuation = attenuation; }
+	const KRVECTOR4 &GetCurrentLightMapAttenuation() const { return m_vLightMapAttenuation; }
 
 	// The view being drawn
-	void SetFrameTime(const KRAbsoluteTime &time) { m_tFrame = time; }
-	const KRAbsoluteTime &GetFrameTime() const { return m_tFrame; }
+	void SetFrameTime(KRAbsoluteTime time) { m_tFrame = time; }
+	KRAbsoluteTime GetFrameTime() const { return m_tFrame; }
 	void SetFogActive(bool on) { m_bFogActive = on; }
 	bool GetFogActive() const { return m_bFogActive; }
+	void SetFog(const KRFOG &fog) { m_Fog = fog; } // the world's; materials draw with it while fog is active
+	const KRFOG &GetFog() const { return m_Fog; }
 	void LoadCurrentMaterialMask(const uint32_t *masks); // 14 words, one for each material type; null allows all
 	uint32_t GetMaterialMask(uint32_t materialType) const;
 	void SetLOD(float detail) { m_fLOD = detail; }
 	float GetLOD() const { return m_fLOD; }
-	float GetLODThreshold(uint32_t index) const { return m_LODThresholds[index]; }
+	float GetLODThreshold(uint32_t index) const { return kLODThresholds[index]; }
 	void SetLODShadowNumRendered(uint32_t count) { m_dwShadowsDrawn = count; }
 	uint32_t GetLODShadowNumRendered() const { return m_dwShadowsDrawn; }
-	uint32_t GetLODShadowMaxRender() const { return 0; } // no character casts a shadow volume on this machine
+	uint32_t GetLODShadowMaxRender() const { return 0; } // characters cast no shadow volumes on this machine
 	uint32_t GetMeshDecalLimit() const { return 8; }
 	uint32_t GetSceneDecalLimit() const { return 32; }
 
 	// Switches of the console
-	void SetDisplayLists(bool on) { m_bDisplayLists = on; } // off: geometry with prepared lists is not drawn
+	void SetDisplayLists(bool on) { m_bDisplayLists = on; } // renderables and meshes draw only while this is on
 	bool GetDisplayLists() const { return m_bDisplayLists; }
-	void SetWidgetFlags(uint32_t flags) { m_dwWidgetFlags = flags; } // bit 0: bounding boxes of geometry and zones
+	void SetWidgetFlags(uint32_t flags) { m_dwWidgetFlags = flags; } // bit 0: show the bounds of renderables and zones
 	uint32_t GetWidgetFlags() const { return m_dwWidgetFlags; }
-
-	// What this machine's materials and meshes do without
-	bool IsBumpShadingCapable() const { return false; }
-	bool IsCubeReflectionCapable() const { return false; }
-	bool IsShadowVolumesCapable() const { return false; }
 
 private:
 	struct Light
 	{
-		GXLightObj object{};
+		GXLightObj object;
 		KRVECTOR3 position, direction; // seen from the camera, as they were last sent
 		float cutoff = 0, range = 0;
-		GXColor color{};
+		GXColor color;
 		bool spot = false;
 		bool needsLoad = true;
 	};
+	enum class TextureTransform : uint8_t
+	{
+		Loaded,
+		Kept, // loaded with the flag
+		Identity
+	};
+	static constexpr float kLODThresholds[4] = {0.5f, 0, 0, 0.6f};
 
-	bool MayChangeLight(uint32_t light) const { return light < m_Lights.size(); }
 	void LoadModelView(bool positionsOnly);
-	void LoadTextureMatrix(uint32_t coordinate, const KRMATRIX &matrix, bool keep);
-	KRRenderStateBlock &CurrentStates() { return *m_StateBlocks[0]; }
-	void DrawIndices(KRPRIMITIVETYPE type, const std::vector<uint16_t> &indices);
 
 	KRMATRIX m_Projection, m_View, m_World, m_ViewProjection;
-	bool m_bProjectionPending = true; // the graphics layer holds an identity in place of the projection
 	KRVIEWPORT m_Viewport{0, 0, 640, 480, 0, 1};
-	bool m_bFieldRendering = false;
-	GXColor m_ClearColor{};
+	GXColor m_ClearColor;
 
 	std::array<Light, 8> m_Lights;
 	uint32_t m_dwLightMask = 0;
@@ -175,21 +175,14 @@ private:
 	std::vector<std::unique_ptr<KRRenderStateBlock>> m_StateBlocks; // the first is the one in force
 	uint32_t m_dwRecordingBlock = 0;                                // 0 while nothing is recorded
 
-	// What was sent last; -1 for "not known"
-	std::array<GXColor, 4> m_Konstants{};
+	// What was sent last
+	int32_t m_nTevStages = -1; // -1 for "not known"
+	KRTevSetup m_nTevSetup{};
+	std::array<GXColor, 4> m_Konstants;
 	std::array<bool, 8> m_ColorOpStandard{}, m_AlphaOpStandard{};
-	enum class TextureTransform : uint8_t
-	{
-		Loaded,
-		Kept,
-		Identity
-	};
-	std::array<TextureTransform, 8> m_TextureTransforms{};
-	int32_t m_nColorChannels = -1, m_nTevStages = -1, m_nTexGens = -1;
-	uint32_t m_dwTevSetup = 0;
+	std::array<TextureTransform, 4> m_TextureTransforms{};
 
-	const KRIndexBuffer *m_pIndices = nullptr; // the buffer pushed last
-	uint32_t m_dwVertexAttributes = 0, m_dwVertexCount = 0;
+	const KRIndexBuffer *m_pIndices = nullptr; // used only right after it was pushed
 	uint32_t m_dwDisplayListBytes = 0, m_dwDisplayListPeak = 0;
 
 	KRVECTOR4 m_vAmbient, m_vMaterialColor{1, 1, 1, 1}, m_vAttenuationColor{1, 1, 1, 1};
@@ -197,9 +190,9 @@ private:
 	float m_fAmbientScale = 1;
 	KRAbsoluteTime m_tFrame;
 	std::array<uint32_t, 14> m_MaterialMasks;
-	std::array<float, 4> m_LODThresholds{0.5f, 0, 0, 0.6f};
 	float m_fLOD = 1;
 	uint32_t m_dwShadowsDrawn = 0, m_dwWidgetFlags = 0;
+	KRFOG m_Fog;
 	bool m_bFogActive = false, m_bDisplayLists = true;
 };
 

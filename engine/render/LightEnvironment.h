@@ -40,20 +40,12 @@ public:
 	// The first light that reaches the point, or null; the direction, when asked for, leads from the point to it.
 	const KRLIGHT *CalculateEncompassingLight(const KRVECTOR3 &point, KRVECTOR3 *direction = nullptr) const;
 
-	// While the scene draws its nodes: the light that casts the shadow of the node being drawn.
-	void SetActiveNode(bool active) { m_bActiveNode = active; }
+	void SetActiveNode(bool active) { m_bActiveNode = active; } // while the scene draws its nodes
 	bool GetActiveNode() const { return m_bActiveNode; }
-	void SetActiveNodeLightColor(const KRVECTOR4 &color) { m_vActiveColor = color; }
-	void SetActiveNodeLightPosition(float x, float y, float z) { m_vActivePosition = {x, y, z}; }
-	void SetActiveNodeLightRange(float range) { m_fActiveRange = range; }
 
 private:
 	std::vector<KRLIGHT> m_Lights;
-	KRVECTOR3 m_vViewer; // where the lights were chosen from
 	bool m_bActiveNode = false;
-	KRVECTOR4 m_vActiveColor;
-	KRVECTOR3 m_vActivePosition;
-	float m_fActiveRange = 0;
 };
 
 // The lights of one scene: those that always stand there, and those that effects light for a moment.

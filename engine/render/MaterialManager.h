@@ -1,17 +1,19 @@
 #pragma once
 
+#include "engine/foundation/KRTime.h"
 #include "engine/render/TextureMap.h"
 #include "engine/script/Manager.h"
 
 #include <memory>
+#include <set>
+#include <string>
 #include <vector>
 
 class BaseMaterial;
-class KRAbsoluteTime;
 class KRFile;
 
-// Every material of the program, shared by name and counted by use. Others hold a handle, -1 for none, and give its
-// use back. What cannot be loaded shows as the "checkerboard".
+// Every material of the program, shared by name and counted by use ("mtl"). Others hold a handle, -1 for none, and give
+// its use back. What cannot be loaded shows as the "checkerboard".
 class MaterialManager : public Manager
 {
 public:
@@ -22,23 +24,23 @@ public:
 	[[nodiscard]] int32_t LoadMaterial(const char *name);
 	void ReleaseMaterial(int32_t handle);
 
-	// The material to draw with, or null when it is hidden: then nothing that uses it is drawn.
+	// The material to draw with; null when it is hidden, and then nothing that uses it is drawn.
 	BaseMaterial *SetMaterial(int32_t handle) const;
 	BaseMaterial *GetMaterialByIndex(int32_t handle) const; // null when there is none
 	BaseMaterial *AddRefMaterialByIndex(int32_t handle);    // the same, with one more use
 	int32_t GetMaterialIndexByName(const char *name) const; // -1 when none has this name; takes no use
 
-	// The light map of the zone that is being drawn, a texture id or -1.
-	void SetLightmap(int32_t texture) { m_nLightmap = texture; }
-	int32_t GetLightmapID() const { return m_nLightmap; }
-	TextureMap *GetLightmap(); // null when its texture was not found
+	// The light map of the zone that is being drawn: a texture id that stays the zone's, -1 for none.
+	void SetLightmap(int32_t texture) { m_Lightmap.BorrowTexture(texture); }
+	TextureMap *GetLightmap(); // null without one, and when its texture is missing
 
-	void AcquireDefaultMaterials();
+	void AcquireDefaultMaterials() {} // the only one casts shadow volumes, which this machine does not draw
 	void Refresh(KRAbsoluteTime) {}
 	void Cleanup() override; // deletes every material, whoever holds it
 
+	// Null for a text that is no material or asks for a class that this machine cannot draw.
 	std::unique_ptr<BaseMaterial> ParseAsciiMaterial(const char *name, const char *text, uint32_t size) const;
-	// 0 when the record is damaged. A record of an unknown class is no failure, and gives no material.
+	// 0 when the record is damaged. An unknown class is no failure, but gives no material.
 	[[nodiscard]] int32_t ReadBinaryMaterial(KRFile *file, std::unique_ptr<BaseMaterial> &material) const;
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("Mate"); }
@@ -51,9 +53,12 @@ private:
 		std::unique_ptr<BaseMaterial> material;
 	};
 
-	std::vector<Slot> m_aSlots; // the index is the handle
+	void Dump() const;
+
+	std::vector<Slot> m_aSlots;       // the index is the handle; its length never changes
+	std::set<std::string> m_aRefused; // names that the log has told of
 	TextureMap m_Lightmap;
-	int32_t m_nLightmap = -1;
+	int32_t m_nSpecularLight = -1; // a texture, one use
 };
 
 extern MaterialManager *gMaterialManager;

@@ -1,20 +1,21 @@
 #pragma once
 
+#include "engine/files/KRStoredEnums.h"
 #include "engine/foundation/KRBoundingBox.h"
 #include "engine/foundation/KRTypes.h"
 
 #include <cstdint>
 #include <memory>
 
+class KRVertexBuffer;
 class RenderUtilityMaterial;
 class ScreenspaceMaterial;
-class ShapeBuffer;
 
 // Draws at once what needs no geometry of its own: the pictures and plain quads that every widget is made of, and
 // lines, boxes, spheres and labels in the scene. Colours are 0xRRGGBBAA.
 //
 // The flags of the scene's shapes: 0x8 with 0x80000 tests the depth, 0x10 with 0x100000 writes it, 0x4 removes front
-// faces (with 0x40000 back faces), 0x20000 blends. So 0x19001B is a solid shape and 0x10001 one that shows through.
+// faces, 0x4 with 0x40000 back faces, 0x20000 blends. 0x19001B is a solid shape, 0x10001 shows through everything.
 class RenderUtility
 {
 public:
@@ -30,25 +31,26 @@ public:
 	void DrawScreenSpacePolygon(float extraHeight, int32_t texture); // full width, and so much higher than the viewport
 	void DrawScreenSpaceDarkeningPolygon(float red, float green, float blue, float alpha);
 
-	// In the scene. Without a matrix, points are in the world.
+	// In the scene. Points are in the world, or where the matrix brings them.
 	void DrawLine(const KRVECTOR3 &from, const KRVECTOR3 &to, uint32_t colorFrom, uint32_t colorTo, uint32_t flags,
 	              const KRMATRIX *matrix = nullptr);
 	void DrawLineList(uint32_t count, const KRVECTOR3 *points, uint32_t color, uint32_t flags,
 	                  const KRMATRIX *matrix = nullptr); // two points for each line
-	void DrawBoundingBox(const KRMATRIX *matrix, const KRBoundingBox &box, uint32_t color, uint32_t flags,
-	                     uint32_t alignment = 0);
-	void DrawCube(const KRMATRIX &matrix, float x, float y, float z, uint32_t color, uint32_t flags,
-	              uint32_t alignment = 0); // edge lengths
-	void DrawSphere(const KRVECTOR3 &center, float radius, uint32_t color, uint32_t flags, uint32_t alignment = 0);
+	void DrawBoundingBox(const KRMATRIX *matrix, const KRBoundingBox &box, uint32_t color, uint32_t flags);
+	void DrawCube(const KRMATRIX &matrix, float x, float y, float z, uint32_t color, uint32_t flags); // edge lengths
+	void DrawSphere(const KRVECTOR3 &center, float radius, uint32_t color, uint32_t flags);
 	void DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t size, const char *font, uint32_t color,
-	                uint32_t flags);
-
-	void Flush(); // draws the lines that are still waiting, in the world
+	                uint32_t flags); // draws nothing when the font cannot be had
 
 private:
+	void DrawLines(uint32_t count, const KRVECTOR3 *points, const uint32_t *colors, uint32_t flags,
+	               const KRMATRIX *matrix);
+	void DrawShape(KRVertexBuffer &shape, KRPRIMITIVETYPE type, uint32_t primitives, const KRMATRIX &world,
+	               uint32_t color, uint32_t flags);
+
 	std::unique_ptr<RenderUtilityMaterial> m_pShapeMaterial;
 	std::unique_ptr<ScreenspaceMaterial> m_pScreenMaterial;
-	std::unique_ptr<ShapeBuffer> m_pLines, m_pCube, m_pSphere, m_pSprite;
+	KRVertexBuffer *m_pLines, *m_pCube, *m_pSphere; // one reference each
 };
 
 extern RenderUtility *gRenderUtility; // null while there is no picture

@@ -8,71 +8,56 @@
 #include "engine/render/DisplayList.h"
 
 #include <cstdint>
-#include <list>
-#include <memory>
 #include <string>
 #include <vector>
 
-class BaseMaterial;
 class KRCallback;
 class KRIndexBuffer;
 class KRResourceFile;
 class KRVertexBuffer;
 
 // The part of a renderable's indices that is drawn with one material.
-class KRRenderableMaterial
+struct KRRenderableMaterial
 {
-public:
-	KRRenderableMaterial(const char *material, KRPRIMITIVETYPE type, uint32_t startIndex, uint32_t indexCount,
-	                     uint32_t minimumIndex, uint32_t vertexCount);
-	KRRenderableMaterial() = default;
-	~KRRenderableMaterial(); // gives the material back
-	KRRenderableMaterial(const KRRenderableMaterial &) = delete;
-	KRRenderableMaterial &operator=(const KRRenderableMaterial &) = delete;
-
-	uint32_t Read(KRResourceFile *file); // 1 when it was read whole, whether or not the material can be had
-	uint32_t Write(KRResourceFile *file) const;
-
-	BaseMaterial *GetMaterial() const; // null when it cannot be loaded: the range is not drawn
-
-	KRPRIMITIVETYPE m_Type = KRPRIMITIVETYPE(4);
-	uint32_t m_dwStartIndex = 0, m_dwIndexCount = 0, m_dwMinimumIndex = 0, m_dwVertexCount = 0;
-
-private:
-	std::string m_sMaterial;
-	int32_t m_nMaterial = -1; // the manager's handle, one use is ours
+	std::string material; // its name
+	KRPRIMITIVETYPE type = KRPRIMITIVETYPE_TRIANGLELIST;
+	uint32_t startIndex = 0, indexCount = 0;
+	uint32_t minimumVertex = 0, vertexCount = 0; // stored for machines that draw with them
 };
 
-// A piece of static level geometry: one vertex buffer, one index buffer, and the materials of its parts.
+// A piece of static level geometry: vertices, indices, and the materials of its parts.
 class KRRenderable : public KRResource
 {
 public:
-	KRRenderable();                              // to be filled by a tool and written
-	explicit KRRenderable(KRResourceFile *file); // draws nothing when the file is damaged
+	KRRenderable(KRVertexBuffer *vertices, KRIndexBuffer *indices); // takes over the caller's references
+	explicit KRRenderable(KRResourceFile *file); // reads itself; draws nothing when the file is damaged
 	~KRRenderable() override;
 
-	uint32_t Read(KRResourceFile *file) override; // 1 when it was read whole
-	uint32_t Write(KRResourceFile *file) override;
+	bool Read(KRResourceFile *file) override;
+	bool Write(KRResourceFile *file) override;
 
-	void Refresh(const KRAbsoluteTime &time); // runs the callback
-	uint32_t Render(uint32_t flags, const KRMATRIX &matrix, const KRAbsoluteTime &time);
+	void AddMaterial(const KRRenderableMaterial &range);
+	void SetRefreshCallback(KRCallback *callback); // takes a reference of its own; null for none
+	void Refresh(KRAbsoluteTime time);             // runs the callback
+	void Render(uint32_t flags, const KRMATRIX &matrix, KRAbsoluteTime time);
 
-	void SetLocalMatrix(const KRMATRIX &matrix) { m_Local = matrix; }
-	void SetBounds(const KRBoundingBox &bounds) { m_Bounds = bounds; }
-	const KRBoundingBox &GetBounds() const { return m_Bounds; }
-	void SetVertexBuffer(KRVertexBuffer *vertices); // takes a reference of its own
-	void SetIndexBuffer(KRIndexBuffer *indices);    // likewise
-	void SetRefreshCallback(KRCallback *callback);  // likewise
-	void AddMaterial(std::unique_ptr<KRRenderableMaterial> material) { m_Materials.push_back(std::move(material)); }
-
-	static uint32_t PrimitivesFromIndexCount(KRPRIMITIVETYPE type, uint32_t indexCount);
-
-private:
 	KRMATRIX m_Local; // applied before the matrix given to Render
 	KRBoundingBox m_Bounds;
-	KRVertexBuffer *m_pVertices = nullptr; // one reference each is ours
+
+private:
+	struct Part : KRRenderableMaterial
+	{
+		int32_t handle = -1;       // the material manager's, with one use of ours; -1 is not drawn
+		KRDisplayList displayList; // recorded at the first draw
+	};
+
+	bool ReadParts(KRResourceFile *file);
+	bool FitsVertices(const KRRenderableMaterial &range) const;
+	void DrawPart(Part &part, uint32_t flags, KRAbsoluteTime time);
+	void Clear();
+
+	KRVertexBuffer *m_pVertices = nullptr; // one reference each
 	KRIndexBuffer *m_pIndices = nullptr;
 	KRCallback *m_pRefreshCallback = nullptr;
-	std::vector<std::unique_ptr<KRRenderableMaterial>> m_Materials;
-	std::vector<KRDisplayList> m_DisplayLists; // one for each material once read from a file
+	std::vector<Part> m_Parts;
 };

@@ -1,84 +1,85 @@
 #pragma once
 
 #include "engine/files/KRResource.h"
-#include "engine/files/KRStoredEnums.h"
+#include "platform/console/gx.h"
 
 #include <array>
 #include <cstdint>
+#include <initializer_list>
 #include <vector>
 
 class KRResourceFile;
 
-// What a stream holds; its place in the vertex buffer. Other numbers are kept and not drawn with.
+// What a stream holds, and its place in the vertex buffer. Other types are kept and not drawn with.
 enum KRVertexBufferStreamType : uint32_t
 {
 	KRSTREAM_POSITION = 0,  // three floats
-	KRSTREAM_COLOR = 2,     // 0xRRGGBBAA
-	KRSTREAM_NORMAL = 4,    // three floats, or three signed bytes in 64ths
-	KRSTREAM_TEXCOORD0 = 8, // two floats each, up to texture coordinate 3 at 11
-	KRSTREAM_BONES = 12,    // four bytes for skinning, not drawn with
+	KRSTREAM_COLOR = 2,     // a word 0xRRGGBBAA
+	KRSTREAM_NORMAL = 4,    // three floats, or in up to four bytes three signed ones, in 64ths
+	KRSTREAM_TEXCOORD0 = 8, // two floats, and so are the next three
+	KRSTREAM_BONES = 12,    // for skinning
 	KRSTREAM_COUNT = 15
 };
 
-// The elements of one kind, one for each vertex of a buffer.
+// The elements of one kind, one for each vertex. Its vertex buffer says what they are.
 class KRVertexStream : public KRResource
 {
 public:
-	KRVertexStream(uint32_t elementCount, uint32_t elementSize, uint32_t usage = 0, uint32_t format = 0);
-	explicit KRVertexStream(KRResourceFile *file); // empty when the file is damaged
-	~KRVertexStream() override;
+	KRVertexStream(uint32_t elementCount, uint32_t elementSize);
+	explicit KRVertexStream(KRResourceFile *file); // reads itself; without elements when the file is damaged
 
-	uint32_t Read(KRResourceFile *file) override; // 1 when it was read whole
-	uint32_t Write(KRResourceFile *file) override;
+	bool Read(KRResourceFile *file) override;
+	bool Write(KRResourceFile *file) override;
 
-	uint32_t GetNumElements() const { return m_dwElementCount; }
-	uint32_t GetElementSize() const { return m_dwElementSize; }
-	// As the stored words: what is written here shows when the buffer is unlocked.
-	uint8_t *GetData() { return m_Data.data(); }
-	const uint8_t *GetData() const { return m_Data.data(); }
+	uint32_t GetNumElements() const { return m_Array.count; }
+	uint32_t GetElementSize() const { return m_Array.stride; }
+	const void *GetElements() const { return m_Data.data(); }
 
 private:
 	friend class KRVertexBuffer;
 
+	void SetSize(uint32_t elementCount, uint32_t elementSize);
+	void SwapWords();
+
 	std::vector<uint8_t> m_Data;
-	uint32_t m_dwElementCount = 0, m_dwElementSize = 0;
-	uint32_t m_dwUsage = 0, m_dwFormat = 0; // stored with the stream
+	GXArray m_Array;                        // what the graphics layer knows of them
+	uint32_t m_dwUsage = 0, m_dwFormat = 0; // stored with the stream and not used
+	uint32_t m_dwLockFirst = 0, m_dwLockCount = 0;
 };
 
-// One row of a layout; a row with stream type KRVERTEXBUFFER_END ends it early.
-struct KRVertexBufferVariableDesc
-{
-	uint32_t stream, usage, format, elementSize;
-};
-constexpr uint32_t KRVERTEXBUFFER_END = 0x80;
-
-// The vertices of a piece of geometry, as streams that are uploaded once and again only after an unlock.
+// The vertices of a piece of geometry. What does not change is uploaded once, at its first draw.
 class KRVertexBuffer : public KRResource
 {
 public:
-	KRVertexBuffer(const KRVertexBufferVariableDesc *layout, uint32_t elementCount, KRPOOL pool = KRPOOL(0));
-	explicit KRVertexBuffer(KRResourceFile *file); // without streams when the file is damaged
+	struct Layout
+	{
+		KRVertexBufferStreamType type;
+		uint32_t elementSize;
+	};
+	KRVertexBuffer(std::initializer_list<Layout> layout, uint32_t elementCount);
+	explicit KRVertexBuffer(KRResourceFile *file); // reads itself; without streams when the file is damaged
 	~KRVertexBuffer() override;
 
-	uint32_t Read(KRResourceFile *file) override; // 1 when it was read whole
-	uint32_t Write(KRResourceFile *file) override;
+	bool Read(KRResourceFile *file) override;
+	bool ReadEmbedded(KRResourceFile *file); // refuses shared streams
+	bool Write(KRResourceFile *file) override;
 
 	void SetStream(KRVertexBufferStreamType type, KRVertexStream *stream); // takes over the caller's reference
-	KRVertexStream *GetStream(uint32_t type) const { return m_Streams[type]; }
-	void ConvertVertexColorsToBoneInfluences(); // skinned meshes store their bones as colours
+	KRVertexStream *GetStream(uint32_t type) const;                        // null when there is none
+	void ConvertVertexColorsToBoneInfluences(); // skinned meshes come with their bones in the place of colours
 	uint32_t GetNumElements() const;
 
-	// The next draws take their vertices from here.
-	uint32_t Push();
+	void Push(); // the next draws take their vertices from here
 
-	// To write elements: the first of them, or null when there is no such stream. Count 0 means all.
-	void *Lock(KRVertexBufferStreamType type, uint32_t offset = 0, uint32_t count = 0, uint32_t flags = 0);
+	// Elements to be written, or null when there is no such stream; a count of 0 is all. They show once unlocked.
+	void *Lock(KRVertexBufferStreamType type, uint32_t first = 0, uint32_t count = 0);
 	void Unlock(KRVertexBufferStreamType type);
-	// The same for every stream whose bit is in the mask.
-	uint32_t Lock(std::array<void *, KRSTREAM_COUNT> &elements, uint32_t streamMask, uint32_t offset = 0,
-	              uint32_t count = 0, uint32_t flags = 0);
-	void Unlock(std::array<void *, KRSTREAM_COUNT> &elements, uint32_t streamMask);
 
 private:
+	bool ReadStreams(KRResourceFile *file, bool mayShare);
+	bool Refuse(); // false, without streams
+
 	std::array<KRVertexStream *, KRSTREAM_COUNT> m_Streams{}; // one reference each
+	// A buffer may share streams with others of its package, which owns them. The file fills these in when it closes.
+	std::array<KRResource *, KRSTREAM_COUNT> m_SharedStreams{};
 };

@@ -2,26 +2,26 @@
 
 #include "engine/foundation/KRTypes.h"
 
-#include <array>
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 class XFontMaterial;
 
-// How DrawText lays its lines out. Callers pass other bits too; they mean nothing here.
+// How DrawText lays a text out. Callers pass other bits too; they mean nothing here.
 enum XFontFlags : uint32_t
 {
 	XFONT_LEFT = 2,
 	XFONT_CENTER = 4,
 	XFONT_RIGHT = 8,
 	XFONT_SINGLE_LINE = 0x40,  // stops at the first line feed
-	XFONT_BOX_AT_POINT = 0x100 // DrawText3D: a box of the text's size at the point
+	XFONT_BOX_AT_POINT = 0x100 // DrawText3D: the text's own box, for centring it on the point
 };
 
-// A bitmap font at one size. Texts are UTF-8; a lone byte 0x80-0x9F is read as Windows-1252.
-// Characters that the font lacks come from the font "symbol". Lengths are in bytes.
+// A bitmap font at one size. Texts are UTF-8; a lone byte 0x80-0x9F is read as Windows-1252. What the font lacks comes
+// from the font "symbol". Lengths are in bytes.
 class XFont
 {
 public:
@@ -31,25 +31,58 @@ public:
 	XFont &operator=(const XFont &) = delete;
 
 	// 0 when the font's file or one of its pages is missing or damaged.
-	[[nodiscard]] int32_t Init(const char *name, int32_t size, uint32_t flags, uint32_t slot);
+	[[nodiscard]] int32_t Init(const char *name, int32_t size, uint32_t flags);
 
-	// The number of bytes that the next character takes, 0 at the end of the text.
+	// How many bytes the next character takes; 0 at the end of the text.
 	static uint32_t GetNextCharacter(const char *text, uint32_t *code);
 
-	// Measuring, in pixels of the display
+	// Pixels of the display
 	int32_t GetTextWidth(const char *text, int32_t length, bool firstLineOnly) const; // the widest line's
 	uint32_t GetScaledFontHeight() const;
 
-	// Breaks a text at blanks, hyphens and line feeds so that each line fits the width. Returns the number of lines;
-	// lineStarts[k] receives the start of line k + 1 for as many as mostLines.
+	// Breaks a text at blanks, hyphens and line feeds, so that each line is narrower than the width. Returns the number
+	// of lines; lineStarts, which may be null, receives the starts of the second line and of those after it, up to
+	// mostLines of them.
 	int32_t CalcLineBreaks(const char *text, int32_t length, float width, int32_t mostLines,
 	                       const char **lineStarts) const;
 
-	// Draws up to 480 bytes from the rectangle's top, which is in fractions of the current viewport. Nothing is cut
-	// at the rectangle. Colours are 0xRRGGBBAA.
+	// Draws up to 480 bytes from the rectangle's top on. The rectangle is in fractions of the current viewport, and
+	// nothing is cut at it. Colours are 0xRRGGBBAA.
 	void DrawText(const char *text, int32_t length, const KRFLOATRECT &rectangle, uint32_t flags, uint32_t colour);
-	// The same at a point of the world.
+	// The same at a point of the world, unless that lies behind the far plane.
 	void DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t colour, uint32_t flags);
+
+private:
+	friend class XFontManager;
+
+	// In texels of its page, as are the distances from the pen and the way to the next character.
+	struct Glyph
+	{
+		int32_t page, x, y, width, height;
+		int32_t offsetX, offsetY, advance;
+	};
+	// A glyph with the font that it comes from and its size there.
+	struct Drawn
+	{
+		const Glyph *glyph; // null when no font has the character
+		const XFont *font;
+		float scale;
+	};
+
+	const char *ReadGlyphs(const uint8_t *file, uint32_t size); // null, or what is wrong
+	Drawn FindGlyph(uint32_t code) const;
+	float GetAdvance(uint32_t code) const;
+	float GetFirstLineLeft(const char *text, const char *end, const KRFLOATRECT &rectangle, uint32_t flags) const;
+
+	std::string m_sName;
+	int32_t m_nSize = 0;
+	uint32_t m_dwFlags = 0;       // only told apart
+	int32_t m_nHeight = 1;        // texels
+	float m_fScale = 1;           // pixels for a texel
+	std::vector<Glyph> m_aGlyphs; // the first stands for characters that no font has
+	std::unordered_map<uint32_t, uint32_t> m_Codes;
+	std::vector<int32_t> m_aPages; // textures, one use each
+	float m_fPageWidth = 1;        // texels
 };
 
 // The fonts in use, shared by name, size and flags and counted by use. 64 at most.
@@ -58,12 +91,27 @@ class XFontManager
 public:
 	XFontManager();
 	virtual ~XFontManager();
+	XFontManager(const XFontManager &) = delete;
+	XFontManager &operator=(const XFontManager &) = delete;
 
-	// The font with one more use, or two with the extra reference: it then stays for the program's life.
-	// Null when it cannot be had. Every name with "orbit" in it is served by "arial".
+	// The font with one more use; null when it cannot be had. A font that this call has to load gets two uses with the
+	// extra reference, and so stays for the program's life. "arial" serves every name with "orbit" in it.
 	[[nodiscard]] XFont *GetXFont(const char *name, int32_t size, uint32_t flags = 0, bool extraReference = false);
 	void AddRefXFont(XFont *font);
 	void ReleaseXFont(XFont *font); // null is fine
+
+	XFontMaterial &GetMaterial() { return *m_pMaterial; } // all text is drawn with it
+
+private:
+	struct Slot
+	{
+		int32_t users = 0;
+		std::unique_ptr<XFont> font;
+	};
+
+	std::vector<Slot> m_aSlots;
+	std::unique_ptr<XFontMaterial> m_pMaterial;
 };
 
 extern XFontManager *gXFontManager;
+extern XFont *gSymbolFont; // null when there is none

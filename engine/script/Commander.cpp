@@ -463,6 +463,8 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 
 	// Accepted without an effect
 	case FourCC("clea"):
+		if (m_pScreen && whole == "clear")
+			m_pScreen->ClearLines();
 		return whole == "clear" ? 0 : 1;
 	case FourCC("loge"):
 		return whole == "logend" ? 0 : 1;

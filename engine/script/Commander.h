@@ -26,6 +26,7 @@ public:
 	virtual void SetTextColor(uint32_t color) = 0;
 	virtual void SetBackgroundColor(uint32_t color) = 0;
 	virtual void SetBackgroundTexture(const char *name) = 0; // an empty name takes it away
+	virtual void ClearLines() = 0;                           // above the entry
 };
 
 // What scripts ask of the world; the environment is one. Without a world, node scripts make no nodes.

@@ -1,15 +1,17 @@
 #pragma once
 
+#include "engine/script/Commander.h"
 #include "engine/ui/Field.h"
 
-#include <array>
+#include <cstdint>
+#include <deque>
 #include <string>
 
 class EditTextField;
 
-// The on-screen half of the script console: a line to type commands into, with what was typed above it.
-// It hears the words of "com" that need a screen.
-class ConsoleField : public Field
+// The script console on the screen: a line to type commands into, and above it what was typed before. A click on an
+// old line brings it back.
+class ConsoleField : public Field, public ConsoleScreen
 {
 public:
 	ConsoleField(Field *parent, const KRFLOATRECT &bounds);
@@ -17,25 +19,29 @@ public:
 
 	void SetFieldVisible(bool visible) override;
 	int32_t FieldIdle() override; // the first one runs the default bindings and the start script
-	int32_t FieldRedraw() override;
+	int32_t FieldKey(int32_t pressed, int32_t code) override;
 	int32_t FieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel) override;
-	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+	int32_t FieldRedraw() override;
+
+	// The Commander's words
+	std::string GetEntry() const override;
+	void SetEntry(const char *text) override;
+	void SetTextColor(uint32_t colour) override;
+	void SetBackgroundColor(uint32_t colour) override { m_nBackgroundColour = colour; }
+	void SetBackgroundTexture(const char *name) override;
+	void ClearLines() override { m_Lines.clear(); }
 
 private:
-	static constexpr int LINES = 24;
+	void AcquireBackground();
+	void ReleaseBackground();
 
-	void Enter();
-	void CompleteName();
-
-	XFont *m_pFont = nullptr;               // one counted use
-	EditTextField *m_pLine = nullptr;       // a child; null without a display
-	std::array<std::string, LINES> m_Lines; // a ring
-	int m_nNewest = 0;
-	float m_fLineHeight = 0;
+	XFont *m_pFont;                  // one counted use, or null
+	EditTextField *m_pEntry;         // a child
+	std::deque<std::string> m_Lines; // the newest last
+	float m_fLineHeight;
 	uint32_t m_nTextColour = 0xFFFFFFFF;
 	uint32_t m_nBackgroundColour = 0x00000080;
 	std::string m_sBackground = "console";
-	int32_t m_nBackground = -1; // texture; one counted use
-	bool m_bFirstIdle = true;
-	bool m_bCursorWasShown = false;
+	int32_t m_nBackground = -1; // texture; one counted use while the console shows
+	bool m_bCursorWasVisible = false;
 };

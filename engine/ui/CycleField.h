@@ -2,22 +2,25 @@
 
 #include "engine/ui/Field.h"
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
 
 class ImageArray;
+class TextField;
 
-// Steps through labelled entries. A new choice queues the entry's line and "parent.cycle(name)".
+// Shows one of several labelled entries between two arrows. A new choice queues the entry's line and
+// "parent.cycle(name)".
 class CycleField : public Field
 {
 public:
 	CycleField();
 	~CycleField() override;
 
+	int32_t Init() override; // for layouts: the usual look, and a place in the page's menu ring
 	void AddEntry(const char *key, const char *label, const char *line); // the label is a language key
-	int32_t GetEntryCount() const { return static_cast<int32_t>(m_Entries.size()); }
-	void Select(int32_t index, bool force); // queues nothing for the entry that is selected, unless forced
+	void Select(int32_t index, bool force); // with force also what is selected already queues its lines
 	void SelectByKey(const char *key);
 	int32_t GetSelected() const { return m_nSelected; } // -1 without entries
 
@@ -32,7 +35,10 @@ private:
 		std::string key, label, line;
 	};
 
+	void Step(int32_t step); // around the ends
+
+	std::unique_ptr<ImageArray> m_pSheet; // cells: at rest, selected, arrow to the left, arrow to the right
+	TextField *m_pLabel;                  // a child
 	std::vector<Entry> m_Entries;
 	int32_t m_nSelected = -1;
-	std::unique_ptr<ImageArray> m_pSheet;
 };

@@ -78,20 +78,21 @@ public:
 	virtual int32_t FieldRedraw(); // own picture, then the visible children; 1
 
 	// Events: 1 = taken, and nobody else gets it. All of these return the old setting.
-	bool SetFieldIdle(uint32_t period, bool on); // milliseconds of system time, 0 for every frame
-	bool SetFieldKey(bool on);                   // keys that nobody has captured
-	bool SetFieldMotion(bool on);                // pointer motion, which also shows the help text
-	virtual int32_t FieldIdle() { return 0; }    // 0 = go on, else no more idle calls
-	virtual int32_t FieldKey(int32_t pressed, int32_t code);
+	bool SetFieldIdle(uint32_t period, bool on);             // milliseconds of system time, 0 for every frame
+	bool SetFieldKey(bool on);                               // keys that nobody has captured
+	bool SetFieldMotion(bool on);                            // pointer motion, which also shows the help text
+	virtual int32_t FieldIdle() { return 0; }                // 0 = go on, else no more idle calls
+	virtual int32_t FieldKey(int32_t, int32_t) { return 0; } // pressed, code
 	virtual void ChangedKeyCapture(bool) {}
 	virtual int32_t FieldMotion(uint32_t held, float x, float y, float wheel);
-	virtual int32_t FieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel);
+	// code, held, modifiers, x, y, wheel
+	virtual int32_t FieldMouse(uint32_t, uint32_t, uint32_t, float, float, float) { return 0; }
 	virtual int32_t FieldMessage(uint32_t, int32_t, int32_t) { return 0; }
 	// Queues the line that is set for the action; without one the directions move the selection to a neighbour.
 	virtual int32_t FieldMenu(int32_t action, int32_t value);
 
 	// The menu ring of the parent, which keys and gamepad walk: neighbours are found by position.
-	void AddToMenu();
+	void AddToMenu() { m_bInMenu = true; }
 	void SetMenuAction(int32_t action, const char *line); // null or empty for none
 	void ClearMenuActions();
 	Field *GetMenuNeighbour(int32_t direction) const; // null when there is none
@@ -114,8 +115,16 @@ public:
 	void SnapshotRestart() override;
 
 protected:
-	void UseViewport() const; // draws from now on go to this field's rectangle
-	void DrawChildren();
+	// A text over a button must not keep clicks from it.
+	virtual bool LetsPointerThrough() const { return false; }
+	void UseViewport() const;                                   // draws from now on go to this field's rectangle
+	static std::string Translate(const char *text, bool isKey); // a key that the language lacks stays as it is
+	static void Queue(const std::string &line);                 // runs after the events of this frame
+	void TellParent(const char *word) const;                    // queues "parent.word(name)"
+	static void PlayMenuSound(const char *name);
+	// Script words: four numbers 0..255 for red, green, blue, alpha; 1 for another count, and the colour stays
+	static int32_t ReadColour(Variable **arguments, int32_t count, uint32_t &colour);
+	static void ReportFault(const std::string &text, const char *complaint); // with the script's line
 
 private:
 	friend class FieldHandle;
@@ -123,11 +132,15 @@ private:
 
 	static constexpr uint32_t STATE_VISIBLE = 2;
 
-	void PlaceAmongSiblings();
+	void InsertChild(Field *child);
+	void LeaveParent();
+	void Retire();                           // neither scripts nor handles find it or its children any more
+	bool IsWithin(const Field *field) const; // or that field itself
 
 	std::string m_sFieldName;
 	Field *m_pParent = nullptr;
-	std::vector<Field *> m_Children; // ours, in drawing order
+	std::vector<Field *> m_Children;  // ours, in drawing order
+	Field *m_pLastSelected = nullptr; // of the children in the menu ring
 	int32_t m_nDepth = 0;
 	KRFLOATRECT m_Bounds = {0, 0, 1, 1}; // in the parent
 	KRFLOATRECT m_Screen = {0, 0, 1, 1}; // on the screen, unrounded
@@ -143,7 +156,7 @@ private:
 	std::shared_ptr<Field *> m_pLife; // what handles look at
 };
 
-// Remembers a field that may die at any time.
+// Remembers a field that may end at any time.
 class FieldHandle
 {
 public:

@@ -3,14 +3,17 @@
 #include "engine/script/CommandHandler.h"
 #include "engine/ui/Field.h"
 
-#include <functional>
+#include <cstdint>
 #include <string>
 #include <vector>
 
 class TextField;
 
 // The field manager ("fm"): it owns the field tree, brings pointer, keys and menu actions to the right field, and
-// knows the words that layout scripts are written in.
+// knows the words that layout scripts begin with.
+//
+// Pointer, keys and gamepad share one selected field. The pointer selects what it moves over; the directions of the
+// gamepad step to a neighbour and let the pointer rest, and while it rests the select button means the selected field.
 class FieldManager : public CommandHandler
 {
 public:
@@ -24,40 +27,43 @@ public:
 
 	// The frame
 	void ProcessFieldIdle();
-	void ProcessFieldMessages() {}
+	void ProcessFieldMessages() {} // nobody sends any
 	void ProcessFieldRedraw(Field *field);
 
-	// Input: non-zero when somebody took it. Positions are fractions of the screen, codes are remote buttons.
+	// Input: 1 when somebody took it. Positions are fractions of the screen, codes are those of the remote's buttons.
+	// A press that no field wants becomes a menu action.
 	int32_t ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel);
 	int32_t ProcessFieldMotion(float x, float y, float wheel);
 	int32_t ProcessFieldKey(int32_t pressed, int32_t code);
-	int32_t ProcessFieldMenu(int32_t action, int32_t value); // to the modal field, else the selected one, then up
 
-	// Captures. Giving one back returns it to whoever held it before.
+	// Captures. One that is given back, hidden or deleted returns to whoever held it before.
 	void SetKeyCapture(Field *field); // null for nobody; a hidden field cannot take the keys
 	void ReleaseKeyCapture(Field *field);
 	void SetMouseCapture(Field *field);
 	void ReleaseMouseCapture(Field *field);
 	Field *GetKeyCapture() const;
 	Field *GetMouseCapture() const;
-	Field *GetModalCapture() const; // the head of the message boxes
+	Field *GetModalCapture() const; // the message box on top
 	bool IsPointerCaptured() const { return GetModalCapture() || GetMouseCapture(); }
 
-	// The one selected field, whichever device selected it; and the one last selected among a parent's children
+	// The selected field, and the one last selected among a parent's children; null for none
 	Field *GetSelectedField() const { return m_pSelected; }
 	Field *GetSelectedField(const Field *parent) const;
-	void SelectField(Field *field); // null for none
+	void SelectField(Field *field);
 
-	// The display's size over 640 x 480, and the factor that widens fonts only
-	float GetHorizontalScale() const;
-	float GetVerticalScale() const;
-	float GetWidthFactor() const { return 1.25f; }
+	static float GetDisplayWidth(); // pixels
+	static float GetDisplayHeight();
+	float GetHorizontalScale() const { return GetDisplayWidth() / 640; }
+	float GetVerticalScale() const { return GetDisplayHeight() / 480; }
+	float GetWidthFactor() const { return 1.25f; } // widens fonts, nothing else
 	void UpdateAllFieldViewports();
 
-	// Every script run starts with it: menu actions that a page's script set vanish when another script runs.
+	void ShowHelp(const std::string &text); // until the pointer moves on
+
+	// Every script run starts with it: the page of the last layout loses its menu actions and takes no more widgets.
 	void ResetMenuCommands();
 
-	// Layout scripts: "page" names the field that "new" puts widgets on; words unknown here go to the last widget.
+	// "page" names the field that "new" puts widgets on; other words go to the widget made last.
 	uint32_t GetCommandHandlerType() const override { return FourCC("Fiel"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
@@ -71,21 +77,32 @@ private:
 		int64_t due;
 	};
 
-	void Forget(Field *field); // with all its children: captures, selection, idle calls, layout
+	// For fields
+	void Forget(const Field *field); // and its children: captures, selection, idle calls, layout
+	bool SetIdle(Field *field, uint32_t period, bool on);
+	void PassSelectionOn(const Field *field);
 
-	std::string m_sName;
+	Field *GetPointerScope() const; // whoever gets pointer events, with his children
+	Field *FindFieldAt(Field *field, float x, float y) const;
+	int32_t SendMenuAction(int32_t action);
+	void SelectSomething();
+
+	void SetLayoutPage(const char *name);
+	void MakeWidget(Variable **arguments, int32_t count);
+
 	Field *m_pRoot = nullptr;        // ours
 	TextField *m_pMessage = nullptr; // the root's
 	std::vector<Field *> m_Doomed;   // ours until the next idle calls
 	std::vector<Idle> m_Idles;
-	std::vector<Field *> m_KeyCaptures; // the last one counts, like the next two
+	std::vector<Field *> m_KeyCaptures; // the last one that is shown has the keys, and so on
 	std::vector<Field *> m_MouseCaptures;
 	std::vector<Field *> m_ModalFields;
 	Field *m_pSelected = nullptr;
-	Field *m_pPage = nullptr;     // of the layout that runs
-	Field *m_pWidget = nullptr;   // made last
-	bool m_bPointerRests = false; // since keys or gamepad moved the selection
+	Field *m_pPage = nullptr;   // of the layout that runs
+	Field *m_pWidget = nullptr; // made last
+	uint32_t m_nHeld = 0;       // buttons
 	float m_fPointerX = 0, m_fPointerY = 0;
+	bool m_bPointerRests = false;
 };
 
 extern FieldManager *gFieldManager;

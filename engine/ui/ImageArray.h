@@ -6,8 +6,14 @@
 #include <string>
 #include <vector>
 
-// An image sheet: one texture and the rectangles of its cells, read from the text asset of kind "ima".
-// Without that asset the texture of the same name is the one cell.
+// An image sheet: a texture and the rectangles of its cells. Its text asset of kind "ima" reads:
+//
+//     interface 512 256      # the texture, and its size in texels
+//     border 12 8            # texels on each side of a cell that DrawFrame does not stretch, and how wide they appear
+//                            # on a 1024 x 768 screen
+//     0 0 96 48              # a cell: left, top, width, height in texels
+//
+// Without that asset the texture of the sheet's name is its one cell.
 class ImageArray
 {
 public:
@@ -19,12 +25,17 @@ public:
 	// Draws a cell over a part of the current viewport. Nothing for a missing texture or cell.
 	void DrawImage(int32_t cell, const KRFLOATRECT &rectangle, uint32_t colour = 0xFFFFFFFF,
 	               const KRMATRIX *matrix = nullptr) const;
-	// The same over the whole viewport, with the sheet's border unstretched.
-	void DrawFrame(int32_t cell, const KRVIEWPORT &viewport, uint32_t colour = 0xFFFFFFFF) const;
+	// The same with the cell's border unstretched. The viewport is the current one.
+	void DrawFrame(int32_t cell, const KRFLOATRECT &rectangle, const KRVIEWPORT &viewport,
+	               uint32_t colour = 0xFFFFFFFF) const;
 	int32_t GetCellCount() const { return static_cast<int32_t>(m_Cells.size()); }
 
 private:
+	bool Read(const char *text); // false, with a line in the log, when something in it is wrong
+
+	std::string m_sName;
 	int32_t m_nTexture = -1;          // one counted use
 	std::vector<KRFLOATRECT> m_Cells; // fractions of the texture
-	float m_fBorder = 0;              // texels on each side of a cell that DrawFrame does not stretch
+	KRVECTOR2 m_vBorder;              // fractions of the texture
+	float m_fBorderPixels = 0;        // of a 1024 x 768 screen
 };

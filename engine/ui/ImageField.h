@@ -10,10 +10,11 @@ public:
 	ImageField(Field *parent, const char *name);
 	~ImageField() override;
 
-	bool LoadImage(const char *name); // false when there is no such picture; none is shown then
+	// A texture; a name with an extension says the asset's kind itself. False when there is no such picture.
+	bool LoadImage(const char *name);
 	void FreeMemory();
-	void SetAlpha(int32_t alpha);   // 0..255
-	void SetColor(uint32_t colour); // 0xRRGGBBAA, multiplied with the picture
+	void SetAlpha(int32_t alpha);                          // 0..255
+	void SetColor(uint32_t colour) { m_nColour = colour; } // 0xRRGGBBAA, multiplied with the picture
 	// A click on a hot picture queues "parent.hotclick(name)".
 	void SetHotImage(bool hot) { m_bHot = hot; }
 
@@ -31,7 +32,7 @@ private:
 class GameMenuField : public ImageField
 {
 public:
-	GameMenuField(Field *parent, const char *name) : ImageField(parent, name) {}
+	using ImageField::ImageField;
 
 	int32_t FieldMenu(int32_t action, int32_t value) override;
 };

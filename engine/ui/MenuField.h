@@ -2,7 +2,8 @@
 
 #include "engine/ui/Field.h"
 
-// The base of the options pages: accepting queues "app.advance()", going back "app.back()".
+// The base of the options pages. Accepting queues "app.advance()"; going back is a signal to the state machine while
+// it shows the page, else "app.back()".
 class MenuField : public Field
 {
 public:

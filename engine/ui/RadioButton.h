@@ -1,15 +1,18 @@
 #pragma once
 
-#include "engine/ui/ButtonField.h"
+#include "engine/ui/CheckBox.h"
 
-// One of several buttons of which only one is set: pressing it clears the others beside it.
-class RadioButton : public ButtonField
+// One of several buttons of which only one is set: pressing it clears the others of its group on the same page.
+class RadioButton : public CheckBox
 {
 public:
-	void SetButton() { m_bSet = true; }
-	void ClearButton() { m_bSet = false; }
-	bool IsSet() const { return m_bSet; }
+	int32_t Init() override;
+	void SetButton() { SetChecked(true); }
+	void ClearButton() { SetChecked(false); }
+	void Press() override;
+
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 private:
-	bool m_bSet = false;
+	std::string m_sGroup;
 };

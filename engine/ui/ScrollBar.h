@@ -2,12 +2,13 @@
 
 #include "engine/ui/Field.h"
 
+#include <cstdint>
 #include <memory>
 #include <string>
 
 class ImageArray;
 
-// Picks a whole number from a range. Every move queues "parent.scroll(name)".
+// Picks a whole number from a range. Every move that the player makes queues "parent.scroll(name)".
 class ScrollBar : public Field
 {
 public:
@@ -15,8 +16,10 @@ public:
 	ScrollBar(Field *parent, int32_t minimum, int32_t maximum, int32_t value, bool horizontal);
 	~ScrollBar() override;
 
-	// Pictures of the bar, its two end buttons and its thumb; empty names leave the end buttons away.
-	void InitScrollBar(const char *base, const char *less, const char *more, const char *thumb, int32_t size,
+	int32_t Init() override; // for layouts: the usual look, and a place in the page's menu ring
+	// Sheets of the bar, of the buttons at its ends and of the thumb. Empty names leave the buttons away. The line is
+	// queued besides the message to the parent.
+	void InitScrollBar(const char *base, const char *less, const char *more, const char *thumb, int32_t,
 	                   const char *line);
 	int32_t SetScrollValue(int32_t value); // 1 only when it changed and lies in the range
 	void SetScrollMax(int32_t maximum);
@@ -30,11 +33,18 @@ public:
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 private:
+	void MoveTo(int32_t value);
+	void MoveTo(float x, float y); // of the screen
+	float GetEndLength() const;    // of a button, as a part of the bar
+	float GetThumbLength() const;
+	float GetThumbStart() const;
+	KRFLOATRECT GetPart(float from, float to) const; // along the bar
+
+	std::unique_ptr<ImageArray> m_pBase, m_pLess, m_pMore, m_pThumb;
+	std::string m_sLine;
 	int32_t m_nMinimum = 0;
 	int32_t m_nMaximum = 100;
 	int32_t m_nValue = 0;
 	bool m_bHorizontal = true;
 	bool m_bDragging = false;
-	std::string m_sLine; // queued after each move, beside the message to the parent
-	std::unique_ptr<ImageArray> m_pBase, m_pLess, m_pMore, m_pThumb;
 };

@@ -7,6 +7,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/PopupMessageField.h"
+#include "engine/ui/TextField.h"
 #include "engine/ui/UIStateManager.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/CoverPointManager.h"
@@ -17,6 +18,7 @@
 #include "game/flow/Dossier.h"
 #include "game/flow/HalvecsEnv.h"
 #include "game/screens/BaseField.h"
+#include "game/screens/FieldRegistry.h"
 #include "game/screens/HalvecsStartScreen.h"
 #include "game/screens/MainMenu.h"
 #include "game/vehicles/RoadManager.h"
@@ -25,7 +27,6 @@
 #include "game/weapons/ZoomManager.h"
 #include "platform/console/nand.h"
 #include "platform/wii/ErrorScreens.h"
-#include "platform/wii/HomeMenuManager.h"
 #include "platform/wii/SaveLoadSystem.h"
 #include "platform/wii/VeltraneEngine.h"
 
@@ -63,9 +64,9 @@ int32_t HalvecsApp::InitApp(const char *commandText)
 		return result;
 	if (IsQuitting())
 		return -1;
+	RegisterFieldGame();
 	m_pEnvironment = std::make_unique<HalvecsEnv>();
 	gSaveLoadSystem->SetMaxFolderSize(22);
-	m_pHomeMenu = std::make_unique<HomeMenuManager>();
 	m_nPendingMode = eHALVECS_START_SCREEN;
 	return 0;
 }
@@ -251,7 +252,7 @@ void HalvecsApp::ShowGuiScreen(bool show)
 void HalvecsApp::UpdateHomeMenu()
 {
 	if (m_nMode == eHALVECS_HOME_MENU)
-		m_pHomeMenu->Update();
+		return;
 }
 
 void HalvecsApp::GetDesiredTextureSizes(const char *category, uint32_t &width, uint32_t &height)
@@ -344,14 +345,12 @@ void HalvecsApp::GoToMainMenu()
 	if (!m_bSceneFromCommandLine)
 		return;
 	m_bSceneFromCommandLine = false;
-	m_pCommander->AddEvent(("app.loadscene(" + m_sSceneName + ")").c_str(), 1000u, 0);
+	gCommander->AddEvent(("app.loadscene(" + m_sSceneName + ")").c_str(), 1000u, 0);
 }
 
 void HalvecsApp::OpenOrCloseHomeMenu()
 {
 	GetConsole()->SetFieldVisible(false);
-	if (m_nMode != eHALVECS_LOADING)
-		m_pHomeMenu->ReInit(m_nPendingMode);
 }
 
 void HalvecsApp::ControllerChanged(bool &lost, bool connected, const char *message)

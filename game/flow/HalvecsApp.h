@@ -8,7 +8,6 @@
 
 class BaseField;
 class Dossier;
-class HomeMenuManager;
 
 // The game's application object. It is always in one mode (a menu, a movie, play ...) and shows that mode's screen.
 // Anybody may request another mode; the change comes with the next frame, which is not drawn.
@@ -26,6 +25,7 @@ public:
 	HALVECS_APP_MODE GetAppMode() const { return m_nMode; }
 	HALVECS_APP_MODE GetPendingMode() const { return m_nPendingMode; }
 	void RequestAppMode(HALVECS_APP_MODE mode) { m_nPendingMode = mode; }
+	void RequestMode(int32_t mode) override { m_nPendingMode = static_cast<HALVECS_APP_MODE>(mode); }
 
 	// Screens
 	BaseField *GetBaseField() const;                                  // the backdrop behind the menus, or null
@@ -63,7 +63,6 @@ private:
 	FieldHandle m_baseField;
 	FieldHandle m_currentScreen;
 	std::unique_ptr<Dossier> m_pDossier;
-	std::unique_ptr<HomeMenuManager> m_pHomeMenu;
 	std::string m_sSceneName;
 	bool m_bSceneFromCommandLine = false; // until the first main menu
 	bool m_bGameManagers = false;

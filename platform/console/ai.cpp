@@ -18,7 +18,7 @@ constexpr float RECOVERY = 1.014f; // the limiter's gain rises by 6 dB in 50 fra
 
 std::recursive_mutex gMutex;
 SDL_AudioDeviceID gDevice = 0;
-int64_t gPlayedUntil = 0; // milliseconds of the console's clock, without a device
+int64_t gTaken = 0; // pairs since the console's clock began; without a device they keep up with it
 bool gMono = false;
 
 // Turns loud moments down before they clip. Its output is one frame late, so that it knows what comes and can lead the
@@ -50,7 +50,7 @@ private:
 
 Limiter gLimiter;
 int16_t gFrame[2 * AI_FRAME];
-uint32_t gTaken = AI_FRAME; // pairs of the frame that are out already
+uint32_t gUsed = AI_FRAME; // pairs of it that are out already
 
 struct Stream
 {
@@ -90,7 +90,7 @@ void MixFrame()
 		for (uint32_t i = 0; i < 2 * AI_FRAME; i += 2)
 			pairs[i] = pairs[i + 1] = (pairs[i] + pairs[i + 1]) / 2;
 	gLimiter.Run(pairs, gFrame);
-	gTaken = 0;
+	gUsed = 0;
 }
 
 void FeedDevice(void *, Uint8 *bytes, int size)
@@ -109,9 +109,10 @@ AILock::~AILock()
 	gMutex.unlock();
 }
 
-void AIInit()
+void AIInit(bool mono)
 {
-	gPlayedUntil = OSGetTime();
+	gMono = mono;
+	gTaken = OSGetTime() * AI_RATE / 1000;
 	if (ConsoleClock::IsFixed())
 		return;
 
@@ -136,35 +137,31 @@ void AIQuit()
 	gDevice = 0;
 }
 
-void AISetMono(bool mono)
-{
-	gMono = mono;
-}
-
 void AIKeepTime()
 {
 	if (gDevice)
 		return;
 	// After a long halt nobody waits for all that was not heard.
-	constexpr int64_t LONGEST = 1000;
-	const int64_t now = OSGetTime();
-	gPlayedUntil = std::max(gPlayedUntil, now - LONGEST);
-	for (; gPlayedUntil < now; ++gPlayedUntil)
+	constexpr int64_t LONGEST = AI_RATE;
+	const int64_t now = OSGetTime() * AI_RATE / 1000;
+	gTaken = std::max(gTaken, now - LONGEST);
+	while (gTaken < now)
 	{
-		int16_t unheard[2 * AI_RATE / 1000];
-		AIMix(unheard, AI_RATE / 1000);
+		int16_t unheard[2 * AI_FRAME];
+		AIMix(unheard, static_cast<uint32_t>(std::min<int64_t>(AI_FRAME, now - gTaken)));
 	}
 }
 
 void AIMix(int16_t *pairs, uint32_t count)
 {
+	gTaken += count;
 	while (count > 0)
 	{
-		if (gTaken == AI_FRAME)
+		if (gUsed == AI_FRAME)
 			MixFrame();
-		const uint32_t run = std::min(count, AI_FRAME - gTaken);
-		pairs = std::copy_n(gFrame + 2 * gTaken, 2 * run, pairs);
-		gTaken += run;
+		const uint32_t run = std::min(count, AI_FRAME - gUsed);
+		pairs = std::copy_n(gFrame + 2 * gUsed, 2 * run, pairs);
+		gUsed += run;
 		count -= run;
 	}
 }

@@ -15,7 +15,7 @@
 // SDL_VIDEODRIVER=offscreen draws the same picture without any screen.
 
 void ConsoleTuneMemory();                              // main calls it first: the renderer's large blocks stay ours
-[[noreturn]] void ConsoleStartAgain(char **arguments); // main's own; the last thing it does after a reset
+[[noreturn]] void ConsoleStartAgain(char **arguments); // with main's own; the last thing it does after a reset
 
 // Every loop that polls for something calls this: window and input events are taken, a moment passes.
 void ConsoleWait();
@@ -27,6 +27,8 @@ std::string ConsoleNextCommand();
 namespace ConsoleClock
 {
 void SetFixed(bool fixed);
+bool IsFixed();
+int64_t Now(); // milliseconds since the program started
 void Advance(int64_t milliseconds);
 } // namespace ConsoleClock
 

@@ -12,7 +12,7 @@ struct DVDFileInfo
 {
 	std::FILE *stream = nullptr;
 	uint32_t length = 0;
-	int64_t position = 0; // of the stream
+	uint32_t position = 0; // of the stream
 };
 
 // Puts in the disc that HALVECS_DISC names, or the folder "disc" beside the program. Empty, or one line that says what
@@ -24,8 +24,7 @@ bool DVDOpen(const char *path, DVDFileInfo *file);
 bool DVDClose(DVDFileInfo *file);
 // Returns when the bytes are there: their number, less than asked for at the end of the file, or -1.
 int32_t DVDRead(DVDFileInfo *file, void *destination, uint32_t size, uint32_t offset);
-// 0 ready, 4 no disc, 11 the disc cannot be read. The second holds until a read succeeds.
-int32_t DVDGetDriveStatus();
+int32_t DVDGetDriveStatus(); // 0 ready, 4 no disc, 11 the last read failed
 
-// The files or the folders that lie directly in a folder, in alphabetical order.
-std::vector<std::string> DVDListFolder(const char *folder, bool files);
+// The names that lie directly in a folder, in alphabetical order: its files or its folders.
+std::vector<std::string> DVDListFolder(const char *path, bool files);

@@ -111,12 +111,13 @@ struct GXDisplayList
 		uint32_t primitive, first, count, highestIndex;
 	};
 	std::vector<Range> ranges;
-	GXName<GXDeleteBuffer> indices;
+	std::vector<uint16_t> indices; // until the first call
+	GXName<GXDeleteBuffer> copy;   // from then on
 };
 
 void GXBeginDisplayList();                      // until the end, GXDrawIndexed and GXDrawSequence are recorded
 uint32_t GXEndDisplayList(GXDisplayList &list); // replaces what the list held; answers its size in bytes
-void GXCallDisplayList(const GXDisplayList &list);
+void GXCallDisplayList(GXDisplayList &list);
 
 // ---- Transforms
 
@@ -175,16 +176,19 @@ void GXSetChanCtrl(bool lit, bool vertexColor, uint32_t lightMask);
 
 // ---- Textures
 
+// Texels come in tiles, row by row, and row by row within their tile. A level's size is rounded up to whole tiles; the
+// next smaller level follows at once. Words are big-endian, and the first of two half bytes is the high one.
 enum GXTexFormat : uint32_t
 {
-	GXI4 = 0,
-	GXI8 = 1,
-	GXIA4 = 2,
-	GXIA8 = 3,
-	GXRGB565 = 4,
-	GXRGB5A3 = 5,
-	GXRGBA8 = 6,
-	GXCMPR = 14,
+	GXI4 = 0,     // 8 × 8: half a byte of brightness, which is the alpha as well
+	GXI8 = 1,     // 8 × 4: the same with a byte
+	GXIA4 = 2,    // 8 × 4: half a byte of alpha, half a byte of brightness
+	GXIA8 = 3,    // 4 × 4: a byte of alpha, a byte of brightness
+	GXRGB565 = 4, // 4 × 4: words
+	GXRGB5A3 = 5, // 4 × 4: words, either 1 and 5 bits for each colour, or 0, 3 bits of alpha and 4 for each colour
+	GXRGBA8 = 6,  // 4 × 4: first the alpha and red bytes of the whole tile, then its green and blue bytes
+	GXCMPR = 14,  // 8 × 8: four blocks of 4 × 4, each two RGB565 words and 2 bits for each texel, as in BC1
+	GXPlane8 = 16 // no tiles: rows of bytes, brightness and alpha; the planes of movie frames
 };
 
 // A texture whose tiled texels lie in its owner's memory. They are read when it is first loaded.
@@ -197,7 +201,7 @@ struct GXTexObj
 	GXName<GXDeleteTexture> copy;
 };
 
-// Bytes that the tiled texels of all levels take; 0 for an unknown format.
+// Bytes that the texels of all levels take; 0 when there is no such format or no such number of levels.
 uint64_t GXGetTexBufferSize(uint32_t width, uint32_t height, uint32_t format, uint32_t mips);
 
 // Also tells that the texels have changed. More than one level is filtered trilinear, sharpened and anisotropic.

@@ -6,8 +6,8 @@
 #include <vector>
 
 // The save folder. Paths that begin with "/" count from its root, others from the current folder. The game's home is
-// "/data"; what lies in "/tmp" lasts until the next start. No path leaves the save folder, and links in it are not
-// followed.
+// "/data"; what lies in "/tmp" lasts until the next start. No path leaves the save folder, links are not followed, and
+// names that begin with a dot are its own.
 //
 // Results are 0 or more for success, else one of these.
 constexpr int32_t NAND_RESULT_ACCESS = -1;
@@ -20,22 +20,22 @@ constexpr int32_t NAND_RESULT_UNKNOWN = -64; // the disk fails
 struct NANDFileInfo
 {
 	std::FILE *stream = nullptr;
-	std::string replaces; // for a replacement: the file whose place it takes
-	std::string written;  // and the one that is written meanwhile
-	bool failed = false;  // some write did not succeed
+	std::string target; // of a replacement: whose place it takes, and where it is written meanwhile
+	std::string draft;
+	int32_t error = 0; // the first failure of a replacement
 };
 
 // Uses the folder that HALVECS_SAVE names, or the user's own data folder. Empty, or one line that says what is wrong.
 [[nodiscard]] std::string NANDInit();
 
 int32_t NANDOpen(const char *path, NANDFileInfo *file); // for reading
-// Writes a new file beside the old one and, when it is closed and nothing failed, puts it in its place. Whatever
-// happens at whatever moment, there is the old file or the new one, whole.
+// Writes a new file beside the old one; closing puts it in its place, unless something failed. Whatever happens, at
+// whatever moment, there is the old file or the new one, whole.
 int32_t NANDOpenForReplacement(const char *path, NANDFileInfo *file, bool keepContents);
-int32_t NANDClose(NANDFileInfo *file); // the first failure of a replacement, which then changes nothing
+int32_t NANDClose(NANDFileInfo *file); // for a replacement the first failure since it was opened
 int32_t NANDRead(NANDFileInfo *file, void *destination, uint32_t size);
 int32_t NANDWrite(NANDFileInfo *file, const void *source, uint32_t size);
-int32_t NANDSeek(NANDFileInfo *file, int32_t offset, int32_t origin); // the new position
+int32_t NANDSeek(NANDFileInfo *file, int32_t offset, int32_t origin); // returns the new position
 int32_t NANDGetLength(NANDFileInfo *file, uint32_t *length);
 
 int32_t NANDDelete(const char *path);
@@ -46,5 +46,5 @@ int32_t NANDChangeDir(const char *path);
 std::string NANDGetCurrentDir();
 std::string NANDGetHomeDir();
 
-// Whether that much more would fit: answer bits 1 and 4 stand for too few blocks of 16 KiB, 2 and 8 for too few files.
+// Whether that much more would fit. Answer bit 4: too few blocks of 16 KiB are free; bit 8: too few files.
 int32_t NANDCheck(uint32_t blocks, uint32_t files, uint32_t *answer);

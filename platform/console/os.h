@@ -5,7 +5,7 @@
 int64_t OSGetTime(); // milliseconds since the program started; tests wind it by hand, see ConsoleClock
 
 // The reset and power buttons. Closing the window and a termination signal press power. The callbacks run on the main
-// thread, from within ConsoleWait or VIFlush.
+// thread, where events are taken: in ConsoleWait, ConsoleReadInput, VIFlush and VIWaitForRetrace.
 void OSSetResetCallback(void (*callback)());
 void OSSetPowerCallback(void (*callback)());
 

@@ -3,24 +3,25 @@
 #include <cstdint>
 #include <string>
 
-struct NANDFileInfo;
+struct DVDFileInfo;
 
-// What the player sees when the disc or the save folder fails: a plain text in place of the picture, no sound, no
-// rumble.
+// What the player sees when the disc or the save folder fails: a plain text in place of the picture, and no sound.
+// Every such screen ends when the player resets the game or switches it off.
 
 // Puts in the disc and opens the save folder; the first thing that main does. Empty, or one line for standard error
 // that says why the game cannot start.
 [[nodiscard]] std::string WiiInit();
 
-// 0 when the disc is ready. Whoever waits for the disc calls this again and again: meanwhile it shows what is wrong and
-// carries out a reset or power-off.
+// 0 when the disc is ready, or the player has given up. Otherwise it has just shown for a moment what is wrong, and
+// whoever needs the disc calls it again.
 int32_t DVDReadAsyncCheckForError();
+// DVDRead that waits in this way. -1 only when the player has given up.
+int32_t DVDReadOrWait(DVDFileInfo *file, void *destination, uint32_t size, uint32_t offset);
 
-void DiskErrorDisableSound(bool disable);
+void DiskErrorDisableSound(bool disable); // sounds come back when the game plays them again
 
-// Every result of the save folder comes through here. It returns the ordinary ones; for a fault of the medium it shows
-// a screen that ends only with the program. A corrupt file is removed and noted down first.
-int32_t NANDCheckResult(int32_t result, NANDFileInfo *file = nullptr, const char *fileName = nullptr);
-
-// With a button to wait for: 1 for A, 0 for B. Without one it does not return.
-int32_t NANDDisplayError(const char *text, bool waitForButton, bool allowReset);
+// Every result of the save folder comes through here, and is returned. Ordinary ones show nothing. A fault of the
+// medium stays on the screen; a corrupt file is removed and noted down first.
+int32_t NANDCheckResult(int32_t result, const char *fileName = nullptr);
+// Returns 1 for the A button and 0 for the B button where they are waited for, -1 when the player has given up.
+int32_t NANDDisplayError(const char *text, bool waitForButton);

@@ -79,6 +79,9 @@ private:
 	};
 
 	bool WriteProfiles();
+	bool MakeProfileFiles(int32_t slot, bool replace); // the game and the dossier, without contents
+	static bool FindFirst(SaveFolderListing **listing, std::string *name, uint8_t type);
+	static bool FindNext(SaveFolderListing *listing, std::string *name, uint8_t type);
 
 	Profile m_Profiles[PROFILES];
 	bool m_bWrite = false; // what OpenSaveFile opens for

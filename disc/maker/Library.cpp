@@ -1,0 +1,94 @@
+#include "disc/maker/DiscMaker.h"
+
+#include "engine/files/KRResourceFile.h"
+#include "engine/files/KRTOC.h"
+#include "engine/files/KRTypedIO.h"
+#include "engine/files/KRURLIndex.h"
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+#include <map>
+#include <zlib.h>
+
+namespace
+{
+// All files of the disc by path, in the same order on every machine.
+std::vector<std::filesystem::path> ListFiles(const DiscWriter &disc)
+{
+	std::vector<std::filesystem::path> files;
+	for (const auto &entry : std::filesystem::recursive_directory_iterator(disc.GetFolder()))
+	{
+		if (entry.is_regular_file())
+			files.push_back(entry.path().lexically_relative(disc.GetFolder()));
+	}
+	std::sort(files.begin(), files.end());
+	return files;
+}
+
+std::string GetKind(const std::filesystem::path &file)
+{
+	const std::string extension = file.extension();
+	return extension.substr(extension.empty() ? 0 : 1);
+}
+} // namespace
+
+void WriteLevelIndex(DiscWriter &disc, const char *level, const std::vector<std::string> &kinds)
+{
+	KRTOC contents;
+	std::string data;
+	for (const std::filesystem::path &file : ListFiles(disc))
+	{
+		if (std::find(kinds.begin(), kinds.end(), GetKind(file)) == kinds.end())
+			continue;
+		std::ifstream stream(disc.GetFolder() / file, std::ios::binary);
+		const size_t offset = data.size();
+		data.append(std::istreambuf_iterator<char>(stream), {});
+		contents.m_Records.push_back(
+		    {file.filename(), static_cast<uint32_t>(offset), static_cast<uint32_t>(data.size() - offset), 0});
+	}
+	std::string packed(compressBound(data.size()), 0);
+	uLongf packedSize = packed.size();
+	compress(reinterpret_cast<Bytef *>(packed.data()), &packedSize, reinterpret_cast<const Bytef *>(data.data()),
+	         data.size());
+
+	const std::string path = disc.GetPath("bdi", level);
+	KRFile file(path.c_str(), "wb");
+	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), static_cast<uint32_t>(packedSize)};
+	const bool written = WriteKRString(&file, level) && contents.Write(&file) && WriteUInt32(&file, sizes, 2) != 0 &&
+	                     WriteBuffer(&file, packed.data(), sizes[1]) == sizes[1];
+	if (!file.Close() || !written)
+		GiveUp(path, "cannot be written");
+}
+
+void WriteLibrary(DiscWriter &disc)
+{
+	KRURLIndex library("data");
+	std::map<std::string, std::filesystem::path> known;
+	for (const std::filesystem::path &file : ListFiles(disc))
+	{
+		std::string name = file.filename();
+		std::transform(name.begin(), name.end(), name.begin(), [](unsigned char c) { return std::tolower(c); });
+		if (const auto [other, isNew] = known.emplace(name, file); !isNew)
+			GiveUp(file, ("has the same kind and name as " + other->second.string()).c_str());
+
+		// The path of the root is "./": a library that is read back knows no empty one.
+		const std::string path = "./" + file.parent_path().string() + (file.has_parent_path() ? "/" : "");
+		KRURLVolume *volume = library.GetVolume(GetKind(file).c_str(), path.c_str(), true);
+		if (!volume)
+		{
+			volume = new KRURLVolume(GetKind(file).c_str(), path.c_str());
+			library.AddVolume(volume);
+			volume->Release(); // the library keeps it
+		}
+		volume->AddStreamElement(file.c_str(), true);
+	}
+
+	const KRURL locator("data1.bin");
+	KRResourceFile file(&locator, "wb");
+	const KRFileType type = KRFILE_STREAM;
+	const uint32_t count = 1;
+	const bool written = WriteKRFileType(&file, &type) != 0 && WriteUInt32(&file, &count) != 0 && library.Write(&file);
+	if (!file.Close() || !written)
+		GiveUp("data1.bin", "cannot be written");
+}

@@ -1,0 +1,466 @@
+#include "engine/audio/KRAudioManager.h"
+
+#include "engine/app/KRPreferences.h"
+#include "engine/app/TimeManager.h"
+#include "engine/audio/SoundInfo.h"
+#include "engine/audio/SoundSystem.h"
+#include "engine/foundation/KRText.h"
+#include "engine/foundation/Numbers.h"
+#include "engine/foundation/Random.h"
+#include "engine/script/Variable.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+
+KRAudioManager *gAudioManager = nullptr;
+CHARACTER_VOICE_ID gPlayerVoiceID = 1;
+
+namespace
+{
+constexpr float QUIETEST_MUSIC = 0.01f;
+constexpr uint32_t MENU_PRIORITY = 4;
+constexpr uint32_t HIGHEST_PRIORITY = 8; // that a script can ask for
+
+struct VoiceSet
+{
+	const char *name;
+	const char *prefix; // of the names of its lines: "pb1" says "pb1_moveout"
+};
+
+constexpr VoiceSet gVoiceInfo[78] = {{"", ""},
+                                     {"player_b1", "pb1"},
+                                     {"player_h1", "pw1"},
+                                     {"player_h2", "pw1"},
+                                     {"player_w1", "pw1"},
+                                     {"player_w2", "pw1"},
+                                     {"team_b1", "tb1"},
+                                     {"team_b2", "tb2"},
+                                     {"team_h1", "th1"},
+                                     {"team_h2", "th2"},
+                                     {"team_w1", "tw1"},
+                                     {"team_w2", "tw2"},
+                                     {"sniper_b1", "sb1"},
+                                     {"sniper_b3", "sb3"},
+                                     {"sniper_h1", "sh1"},
+                                     {"sniper_h2", "sh2"},
+                                     {"sniper_jersey", "ss"},
+                                     {"sniper_south", "ss"},
+                                     {"sniper_w1", "sw1"},
+                                     {"sniper_w2", "sw2"},
+                                     {"sniper_w3", "sw3"},
+                                     {"fireteam_b1", "fb1"},
+                                     {"fireteam_b3", "fb3"},
+                                     {"fireteam_h1", "fh1"},
+                                     {"fireteam_h2", "fh2"},
+                                     {"fireteam_jersey", "fs"},
+                                     {"fireteam_south", "fs"},
+                                     {"fireteam_w1", "fw1"},
+                                     {"fireteam_w2", "fw2"},
+                                     {"fireteam_w3", "fw3"},
+                                     {"corpsman_b1", "cb1"},
+                                     {"corpsman_b2", "cb2"},
+                                     {"corpsman_h1", "ch1"},
+                                     {"corpsman_jersey", "cj"},
+                                     {"corpsman_south", "cs"},
+                                     {"corpsman_w1", "cw1"},
+                                     {"opfor_group", "og"},
+                                     {"opfor_v1", "ov1"},
+                                     {"opfor_v2", "ov2"},
+                                     {"opfor_v3", "ov3"},
+                                     {"fac_b1", "fab1"},
+                                     {"fac_h1", "fah1"},
+                                     {"fac_h2", "fah2"},
+                                     {"fac_jersey", "fas"},
+                                     {"fac_south", "fas"},
+                                     {"fac_w1", "faw1"},
+                                     {"fac_w2", "faw2"},
+                                     {"pilot_b1", "pib1"},
+                                     {"pilot_h1", "pih1"},
+                                     {"pilot_h2", "pih2"},
+                                     {"pilot_jersey", "pis"},
+                                     {"pilot_south", "pis"},
+                                     {"pilot_w1", "piw1"},
+                                     {"pilot_w2", "piw2"},
+                                     {"fo_b1", "fob1"},
+                                     {"fo_h1", "foh1"},
+                                     {"fo_h2", "foh2"},
+                                     {"fo_jersey", "fos"},
+                                     {"fo_south", "fos"},
+                                     {"fo_w1", "fow1"},
+                                     {"fo_w2", "fow2"},
+                                     {"mortar_b1", "mob1"},
+                                     {"mortar_h1", "moh1"},
+                                     {"mortar_h2", "moh2"},
+                                     {"mortar_jersey", "mos"},
+                                     {"mortar_south", "mos"},
+                                     {"mortar_w1", "mow1"},
+                                     {"mortar_w2", "mow2"},
+                                     {"target_v1", "tv1"},
+                                     {"news_m1", "nm1"},
+                                     {"news_m2", "nm2"},
+                                     {"news_f1", "nf1"},
+                                     {"news_f2", "nf2"},
+                                     {"co", "co"},
+                                     {"ambient_m1", "am1"},
+                                     {"ambient_s1", "as1"},
+                                     {"tank_m1", "tm1"},
+                                     {"tank_s1", "ts1"}};
+
+// The theme, then those that play between its returns.
+constexpr const char *gMenuMusicName[19] = {
+    "mus_menu_trailer",     "mus_cobra_attack",     "mus_hvt_theme-noloop",     "mus_takedown_short",
+    "mus_takedown_short_2", "mus_takedown_short_3", "mus_medic_transit-noloop", "mus_medic_working",
+    "mus_mortar_attack",    "mus_vehicle-noloop",   "mus_insertion_1",          "mus_insertion_2",
+    "mus_insertion_3",      "mus_extraction1",      "mus_extraction3",          "mus_arabian_1",
+    "mus_arabian_1_fast",   "mus_bazaar",           "mus_generic_bad_guy"};
+} // namespace
+
+KRAudioManager::KRAudioManager()
+{
+	gAudioManager = this;
+	SetName("audio");
+	m_aMenuTracks.fill(-1);
+}
+
+KRAudioManager::~KRAudioManager()
+{
+	StopAllSounds(true);
+	m_pSoundSystem.reset();
+	gAudioManager = nullptr;
+}
+
+uint32_t KRAudioManager::Initialize()
+{
+	if (!m_pSoundSystem)
+		m_pSoundSystem = std::make_unique<SoundSystem>();
+	return 1;
+}
+
+void KRAudioManager::MainStartup()
+{
+	if (m_bStarted)
+		return;
+	m_bStarted = true;
+	m_Radio.FindSounds();
+	std::transform(std::begin(gMenuMusicName), std::end(gMenuMusicName), m_aMenuTracks.begin(), SoundInfo::GetSoundID);
+	gPreferences.ApplySoundPrefs();
+}
+
+void KRAudioManager::Update()
+{
+	const int64_t now = gTimeManager->GetMapTime().GetValue();
+	const float seconds = static_cast<float>(std::max<int64_t>(now - m_tMap, 0)) / 1000;
+	m_tMap = now;
+
+	if (!m_bPaused && m_Radio.UpdateOfficer())
+		m_VolumeScalar.Begin(1);
+	m_Radio.Update();
+	if (m_VolumeScalar.Update(seconds))
+		m_pSoundSystem->UpdateVolumes();
+	if (m_MusicVolume.Update(seconds))
+		m_pSoundSystem->SetMusicVolume();
+	m_pSoundSystem->Update();
+	m_Script.Update();
+	UpdateMenuMusic();
+}
+
+void KRAudioManager::Fade::Begin(float to)
+{
+	start = value;
+	target = to;
+}
+
+bool KRAudioManager::Fade::Update(float seconds)
+{
+	if (value == target)
+		return false;
+	const float step = 0.5f * std::fabs(target - start) * seconds;
+	value = std::fabs(target - value) < step ? target : value + std::copysign(step, target - value);
+	return true;
+}
+
+int32_t KRAudioManager::GetSoundID(const char *name, int32_t, bool) const
+{
+	return SoundInfo::GetSoundID(name);
+}
+
+CHARACTER_VOICE_ID KRAudioManager::GetCharacterVoiceID(const char *name) const
+{
+	const auto set = std::find_if(std::begin(gVoiceInfo), std::end(gVoiceInfo),
+	                              [&](const VoiceSet &v) { return StringCompare(v.name, name, true) == 0; });
+	return set == std::end(gVoiceInfo) ? 0 : static_cast<CHARACTER_VOICE_ID>(set - gVoiceInfo);
+}
+
+// Nobody who supports the player speaks with the player's own voice: his set gives way to the next one.
+CHARACTER_VOICE_ID KRAudioManager::AvoidPlayerVoiceID(CHARACTER_VOICE_ID id) const
+{
+	constexpr CHARACTER_VOICE_ID LIKE_FIRST[] = {12, 21, 30, 40, 47, 54, 61};
+	constexpr CHARACTER_VOICE_ID LIKE_OTHERS[] = {18, 27, 45, 52, 59, 66};
+	const auto has = [id](const auto &ids) { return std::find(std::begin(ids), std::end(ids), id) != std::end(ids); };
+	const bool same =
+	    gPlayerVoiceID == 1 ? has(LIKE_FIRST) : gPlayerVoiceID <= 5 && gPlayerVoiceID >= 2 && has(LIKE_OTHERS);
+	return same ? id + 1 : id;
+}
+
+uint32_t KRAudioManager::GetVoiceFileName(CHARACTER_VOICE_ID id, const char *line, uint32_t size, char *out) const
+{
+	const bool exists =
+	    id >= 0 && id < static_cast<CHARACTER_VOICE_ID>(std::size(gVoiceInfo)); // scripts set any number
+	const char *prefix = exists ? gVoiceInfo[AvoidPlayerVoiceID(id)].prefix : "";
+	if (std::strlen(prefix) + std::strlen(line) + 2 > size)
+		return 0;
+	std::snprintf(out, size, "%s%s%s", prefix, *prefix ? "_" : "", line);
+	return 1;
+}
+
+int32_t KRAudioManager::GetVoiceID(const char *line, CHARACTER_VOICE_ID id, bool) const
+{
+	char name[256];
+	return GetVoiceFileName(id, line, sizeof(name), name) ? GetSoundID(name) : -1;
+}
+
+SoundPlayer *KRAudioManager::GetSoundPlayer(int32_t id, bool is3D, bool noLoad, SOUND_REMOTE_TYPE remote)
+{
+	if (id < 0 || static_cast<size_t>(id) >= gSoundInfo.size())
+		return nullptr;
+	return gSoundInfo[static_cast<size_t>(id)].ReserveSoundPlayer(is3D, noLoad, remote);
+}
+
+void KRAudioManager::ReleaseSoundPlayer(SoundPlayer *player)
+{
+	m_Radio.Forget(player);
+	m_pSoundSystem->ReleaseSoundPlayer(player);
+}
+
+int32_t KRAudioManager::PlaySound(const char *name)
+{
+	const int32_t id = GetSoundID(name);
+	PlaySound(id);
+	return id;
+}
+
+void KRAudioManager::PlaySound(int32_t id)
+{
+	if (SoundPlayer *player = GetSoundPlayer(id, false, false, SOUND_REMOTE_NONE))
+		player->Play(true);
+}
+
+int32_t KRAudioManager::Play3DSound(const char *name, float x, float y, float z)
+{
+	const int32_t id = GetSoundID(name);
+	if (SoundPlayer *player = GetSoundPlayer(id, true, false, SOUND_REMOTE_NONE))
+	{
+		player->SetPosition(x, y, z);
+		player->Play(true);
+	}
+	return id;
+}
+
+bool KRAudioManager::ShouldPlayLowPrioritySound(float x, float y, float z, float loudness) const
+{
+	const uint32_t free = m_pSoundSystem->CountFreeSoundPlayers();
+	const uint32_t total = m_pSoundSystem->CountTotalSoundPlayers();
+	if (free < total / 4)
+		return false;
+	const KRVECTOR3 way = (KRVECTOR3{x, y, z} - m_vListener) * 0.002f;
+	const float squared = way.x * way.x + way.y * way.y + way.z * way.z;
+	return squared <= 0 || loudness / squared >= (free < total / 2 ? 0.5f : 0.25f);
+}
+
+void KRAudioManager::StopAllSounds(bool stopMusic)
+{
+	if (m_Radio.Stop())
+		m_VolumeScalar.Begin(1);
+	m_Script.Stop();
+	if (m_pSoundSystem)
+		m_pSoundSystem->StopAllSounds(stopMusic);
+}
+
+void KRAudioManager::Pause(bool pause)
+{
+	m_bPaused = pause;
+	m_pSoundSystem->PauseSound(pause);
+}
+
+uint32_t KRAudioManager::PlayMusic(const char *name, float fade, uint32_t priority, float volume, uint32_t channel)
+{
+	MenuEnableMusic(false);
+	const int32_t id = GetSoundID(name);
+	return id == -1 ? 0 : PlayMusic(static_cast<uint32_t>(id), fade, priority, volume, channel);
+}
+
+uint32_t KRAudioManager::PlayMusic(uint32_t id, float fade, uint32_t priority, float volume, uint32_t channel)
+{
+	if (m_pSoundSystem->GetCurrentMusicID() != -1 && priority < m_nMusicPriority)
+		return 0;
+	if (!m_pSoundSystem->PlayMusic(static_cast<int32_t>(id), fade, volume, channel))
+		return 0;
+	m_nMusicPriority = priority;
+	return 1;
+}
+
+void KRAudioManager::StopMusic(float fade)
+{
+	m_pSoundSystem->StopMusic(fade);
+	m_nMusicPriority = 0;
+}
+
+bool KRAudioManager::IsMusicPlaying(int32_t id) const
+{
+	return id == m_pSoundSystem->GetCurrentMusicID();
+}
+
+void KRAudioManager::MenuEnableMusic(bool enable)
+{
+	if (enable == m_bMenuMusic)
+		return;
+	m_bMenuMusic = enable;
+	m_nMenuTrackCounter = 0;
+	if (!enable && m_nMenuTrack != -1 && IsMusicPlaying(m_nMenuTrack))
+		StopMusic(2);
+}
+
+// The theme, three others, and the theme again.
+void KRAudioManager::UpdateMenuMusic()
+{
+	if (!m_bMenuMusic || (m_nMenuTrack != -1 && IsMusicPlaying(m_nMenuTrack)))
+		return;
+	int32_t track = m_aMenuTracks[0];
+	if (m_nMenuTrackCounter > 0)
+		do
+			track = m_aMenuTracks[static_cast<size_t>(1 + KRRand() % 18)];
+		while (track == m_nMenuTrack && track != -1);
+	m_nMenuTrack = track;
+	m_nMenuTrackCounter = (m_nMenuTrackCounter + 1) % 4;
+	if (track != -1)
+		PlayMusic(static_cast<uint32_t>(track), 0, MENU_PRIORITY, 1, 0);
+}
+
+SoundPlayer *KRAudioManager::QueueRadioSound(uint32_t id, bool releaseWhenDone, float volume)
+{
+	return m_Radio.Queue(static_cast<int32_t>(id), releaseWhenDone, volume);
+}
+
+void KRAudioManager::PlayRadioSound(SoundPlayer *player, bool releaseWhenDone, float volume)
+{
+	m_Radio.Play(player, releaseWhenDone, volume);
+}
+
+void KRAudioManager::PlayCORadioSound(uint32_t id, float volume, float scalar)
+{
+	if (m_Radio.PlayOfficer(static_cast<int32_t>(id), volume))
+		m_VolumeScalar.Begin(scalar);
+}
+
+void KRAudioManager::SetListenerPosition(float x, float y, float z)
+{
+	m_vListener = {x, y, z};
+	m_pSoundSystem->UpdateListener();
+}
+
+void KRAudioManager::SetListenerOrientation(const KRVECTOR3 *front, const KRVECTOR3 *)
+{
+	m_vListenerFront = *front;
+	m_pSoundSystem->UpdateListener();
+}
+
+void KRAudioManager::SetGlobalMusicVolume(float volume)
+{
+	m_MusicVolume.Set(std::max(volume, QUIETEST_MUSIC));
+	m_pSoundSystem->SetMusicVolume();
+}
+
+void KRAudioManager::SetGlobalMusicVolumeFading(float volume)
+{
+	m_MusicVolume.Begin(std::max(volume, QUIETEST_MUSIC));
+}
+
+void KRAudioManager::ResetVolumeScalar()
+{
+	m_VolumeScalar.Set(1);
+	m_pSoundSystem->UpdateVolumes();
+}
+
+int32_t KRAudioManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
+{
+	const auto number = [&](int32_t i, float missing) { return count > i ? arguments[i]->GetNumber() : missing; };
+	const auto text = [&](int32_t i) { return count > i ? arguments[i]->ConvertToText() : std::string(); };
+
+	switch (FourCC(word))
+	{
+	case FourCC("soun"):
+		PlaySound(text(0).c_str());
+		break;
+	case FourCC("play"):
+		SayLine(GetVoiceID(text(0).c_str(), gPlayerVoiceID));
+		break;
+	case FourCC("radi"):
+		QueueRadioLine(GetVoiceID(text(1).c_str(), GetCharacterVoiceID(text(0).c_str())));
+		break;
+	case FourCC("cora"):
+		if (const int32_t id = GetVoiceID(text(1).c_str(), GetCharacterVoiceID(text(0).c_str())); id != -1)
+			PlayCORadioSound(static_cast<uint32_t>(id), 0.5f, 0.5f);
+		break;
+	case FourCC("musi"):
+	{
+		const auto priority = static_cast<uint32_t>(ToSInt32(number(2, 3)));
+		PlayMusic(text(0).c_str(), number(1, 0), std::min(priority, HIGHEST_PRIORITY), number(3, 1), 0);
+		break;
+	}
+	case FourCC("stop"):
+		if (count < 2 || IsMusicPlaying(GetSoundID(text(1).c_str())))
+			m_pSoundSystem->StopMusic(number(0, 0));
+		break;
+	case FourCC("mvol"):
+		SetGlobalMusicVolume(0.01f * number(0, 0));
+		break;
+	case FourCC("svol"):
+		SetGlobalSoundVolume(0.01f * number(0, 1));
+		break;
+	case FourCC("vvol"):
+		SetGlobalVoiceVolume(0.01f * number(0, 1));
+		break;
+	case FourCC("paus"):
+		m_pSoundSystem->PauseSound(count > 0 ? arguments[0]->GetBoolean() : !m_pSoundSystem->IsPaused());
+		break;
+	case FourCC("lisp"):
+		if (count == 3)
+			SetListenerPosition(number(0, 0), number(1, 0), number(2, 0));
+		break;
+	case FourCC("envi"):
+		if (count > 0)
+			SetEnvironment(arguments[0]->GetUInt32());
+		m_fReverb = number(1, m_fReverb);
+		break;
+	case FourCC("scri"):
+		if (count > 0)
+			m_Script.Start(text(0).c_str());
+		break;
+	case FourCC("wait"):
+		m_Script.Wait(ToUInt32(1000 * number(0, 0)));
+		break;
+	}
+	return 0;
+}
+
+// While a script runs, a line belongs to it: the next command waits until it has been said.
+void KRAudioManager::SayLine(int32_t id)
+{
+	SoundPlayer *player = GetSoundPlayer(id, false, false, SOUND_REMOTE_NONE);
+	if (!player)
+		return;
+	const bool forScript = m_Script.WantsSound();
+	player->Play(!forScript);
+	if (forScript)
+		m_Script.WaitFor(player);
+}
+
+void KRAudioManager::QueueRadioLine(int32_t id)
+{
+	const bool forScript = m_Script.WantsSound();
+	SoundPlayer *player = id == -1 ? nullptr : QueueRadioSound(static_cast<uint32_t>(id), !forScript, 0.5f);
+	if (player && forScript)
+		m_Script.WaitFor(player);
+}

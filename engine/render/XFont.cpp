@@ -1,0 +1,403 @@
+#include "engine/render/XFont.h"
+
+#include "engine/app/PlatformApp.h"
+#include "engine/files/KRAssetManager.h"
+#include "engine/foundation/KRMath.h"
+#include "engine/foundation/KRScan.h"
+#include "engine/foundation/Numbers.h"
+#include "engine/render/KRRenderer.h"
+#include "engine/render/TextureManager.h"
+#include "engine/render/XFontMaterial.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+
+namespace
+{
+
+constexpr int32_t kMostFonts = 64;
+constexpr int32_t kMostBytesDrawn = 480;
+constexpr size_t kMostPages = 16; // a text may take glyphs from two fonts
+constexpr size_t kLongestName = 63;
+constexpr uint32_t kHeaderSize = 8, kGlyphSize = 12;
+constexpr uint32_t kByteOrderMark = 0xFEFF;
+
+// The fallback font is asked for at this size, which lets others scale it to theirs.
+constexpr int32_t kSymbolSize = 1;
+constexpr int32_t kSymbolDrop = 5; // texels that its glyphs hang lower than its file says
+constexpr float kSymbolScale = 0.95f;
+
+uint32_t FromWindows1252(uint8_t byte)
+{
+	constexpr uint16_t codes[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+	                                0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
+	                                0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+	                                0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+	return byte >= 0x80 && byte < 0xA0 ? codes[byte - 0x80] : byte;
+}
+
+// Lines may be broken after these. From hiragana on, scripts do without blanks.
+bool MayBreakAfter(uint32_t code)
+{
+	return code <= ' ' || code == '-' || code >= 0x3040;
+}
+
+bool EndsLine(uint32_t code)
+{
+	return code == '\n' || code == '\r';
+}
+
+} // namespace
+
+XFontManager *gXFontManager = nullptr;
+XFont *gSymbolFont = nullptr;
+
+// ---- Loading
+
+XFont::~XFont()
+{
+	for (int32_t page : m_aPages)
+		gTextureManager->ReleaseTexture(page);
+}
+
+int32_t XFont::Init(const char *name, int32_t size, uint32_t flags)
+{
+	if (std::strlen(name) > kLongestName)
+		return 0;
+	m_sName = name;
+	m_nSize = size;
+	m_dwFlags = flags;
+
+	uint32_t fileSize = 0;
+	const void *file = gAssetManager->AcquireAsset("FCD", name, &fileSize);
+	if (!file)
+		return 0;
+	const char *fault = ReadGlyphs(static_cast<const uint8_t *>(file), fileSize);
+	gAssetManager->ReleaseAsset(file);
+	if (fault)
+	{
+		std::fprintf(stderr, "%s.FCD: %s\n", name, fault);
+		return 0;
+	}
+	for (size_t i = 0; i < m_aPages.size(); ++i)
+	{
+		m_aPages[i] = gTextureManager->AcquireTexture(StrFormat("%s%zu", name, i));
+		if (m_aPages[i] < 0)
+			return 0;
+	}
+	m_fPageWidth = float(gTextureManager->GetTextureWidth(m_aPages[0]));
+
+	// A size is the height of a line on a picture of 640 x 480. The display may have fewer rows.
+	const float rows = gPlatformApp ? float(gPlatformApp->GetDisplayHeight()) : 480;
+	const float columns = gPlatformApp ? float(gPlatformApp->GetDisplayWidth()) : 640;
+	m_fScale = float(size) / float(m_nHeight) * (4.0f / 3) * rows / columns;
+	if (m_fScale >= 0.98f && m_fScale <= 1.02f)
+		m_fScale = 1;
+	return 1;
+}
+
+const char *XFont::ReadGlyphs(const uint8_t *file, uint32_t size)
+{
+	if (size < kHeaderSize)
+		return "it is shorter than its header";
+	// Files of either byte order exist. No font is higher than 1000 texels, so the height tells them apart.
+	const bool swapped = (file[4] << 8 | file[5]) > 1000;
+	const auto read16 = [&](uint32_t offset)
+	{ return uint32_t(swapped ? file[offset + 1] << 8 | file[offset] : file[offset] << 8 | file[offset + 1]); };
+
+	const uint32_t glyphs = read16(0), pages = read16(2);
+	m_nHeight = int32_t(read16(4));
+	if (glyphs == 0 || pages == 0 || m_nHeight == 0)
+		return "it is empty";
+	if (pages > kMostPages)
+		return "it has too many pages";
+	if (kHeaderSize + glyphs * kGlyphSize > size)
+		return "its glyphs are cut off";
+
+	const int32_t drop = m_nSize == kSymbolSize ? kSymbolDrop : 0;
+	for (uint32_t i = 0; i < glyphs; ++i)
+	{
+		const uint32_t offset = kHeaderSize + i * kGlyphSize;
+		const uint8_t *record = file + offset;
+		if (record[4] >= pages)
+			return "a glyph lies on a page that does not exist";
+		m_aGlyphs.push_back({record[4], record[5], record[6], record[7] + 1, record[8] + 1,
+		                     static_cast<int8_t>(record[9]), record[10] + drop, record[11]});
+		if (i > 0)
+			m_Codes[read16(offset)] = i;
+	}
+	m_aPages.assign(pages, -1);
+	return nullptr;
+}
+
+// ---- Measuring
+
+uint32_t XFont::GetNextCharacter(const char *text, uint32_t *code)
+{
+	const auto byte = [text](int index) { return uint32_t(static_cast<uint8_t>(text[index])); };
+	const uint32_t first = byte(0);
+	const uint32_t length = (first & 0xE0) == 0xC0 ? 2 : (first & 0xF0) == 0xE0 ? 3 : (first & 0xF8) == 0xF0 ? 4 : 1;
+
+	*code = length == 1 ? FromWindows1252(uint8_t(first)) : first & (0x7F >> length);
+	for (uint32_t i = 1; i < length; ++i)
+	{
+		if (byte(i) == 0) // cut off in the middle of a character
+		{
+			*code = first;
+			return 1;
+		}
+		*code = *code << 6 | (byte(i) & 0x3F);
+	}
+	return first ? length : 0;
+}
+
+XFont::Drawn XFont::FindGlyph(uint32_t code) const
+{
+	if (const auto found = m_Codes.find(code); found != m_Codes.end())
+		return {&m_aGlyphs[found->second], this, m_fScale};
+	if (gSymbolFont)
+		if (const auto found = gSymbolFont->m_Codes.find(code); found != gSymbolFont->m_Codes.end())
+			return {&gSymbolFont->m_aGlyphs[found->second], gSymbolFont, gSymbolFont->m_fScale * float(m_nSize)};
+	return {nullptr, this, m_fScale};
+}
+
+float XFont::GetAdvance(uint32_t code) const
+{
+	const Drawn drawn = FindGlyph(code);
+	return float(drawn.glyph ? drawn.glyph->advance : m_aGlyphs[0].advance) * drawn.scale;
+}
+
+int32_t XFont::GetTextWidth(const char *text, int32_t length, bool firstLineOnly) const
+{
+	float width = 0, widest = 0;
+	uint32_t code;
+	while (text && length > 0)
+	{
+		const uint32_t bytes = GetNextCharacter(text, &code);
+		if (bytes == 0)
+			break;
+		text += bytes;
+		length -= int32_t(bytes);
+		if (!EndsLine(code))
+		{
+			width += GetAdvance(code);
+			continue;
+		}
+		widest = std::max(widest, width);
+		if (firstLineOnly)
+			break;
+		width = 0;
+	}
+	return ToSInt32(std::max(widest, width) + 0.5f);
+}
+
+uint32_t XFont::GetScaledFontHeight() const
+{
+	return ToUInt32(float(m_nHeight) * m_fScale);
+}
+
+int32_t XFont::CalcLineBreaks(const char *text, int32_t length, float width, int32_t mostLines,
+                              const char **lineStarts) const
+{
+	const char *const end = text + length;
+	int32_t lines = 0;
+	for (const char *line = text; line < end && *line;)
+	{
+		const char *position = line, *breakPoint = line;
+		float lineWidth = 0;
+		bool ended = false;
+		while (!ended && position < end && *position)
+		{
+			uint32_t code;
+			const uint32_t bytes = GetNextCharacter(position, &code);
+			lineWidth += EndsLine(code) ? 0 : GetAdvance(code);
+			if (std::floor(lineWidth + 0.5f) < width || position == line)
+			{
+				position += bytes;
+				ended = EndsLine(code);
+				if (code == '\r' && *position == '\n')
+					++position;
+				if (MayBreakAfter(code))
+					breakPoint = position;
+			}
+			else
+			{
+				// A word that is longer than the line is broken where the line is full.
+				ended = true;
+				if (breakPoint == line)
+					breakPoint = position + (*position == ' ');
+			}
+		}
+		++lines;
+		if (!ended)
+			break;
+		if (lineStarts && lines <= mostLines)
+			lineStarts[lines - 1] = breakPoint;
+		line = breakPoint;
+	}
+	return lines;
+}
+
+// ---- Drawing
+
+float XFont::GetFirstLineLeft(const char *text, const char *end, const KRFLOATRECT &rectangle, uint32_t flags) const
+{
+	const float width = float(GetTextWidth(text, int32_t(end - text), true)) / float(gKRRenderer->GetViewport().width);
+	if (flags & XFONT_CENTER)
+		return rectangle.left + (rectangle.right - rectangle.left - width) / 2;
+	return flags & XFONT_RIGHT ? rectangle.right - width : rectangle.left;
+}
+
+void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectangle, uint32_t flags, uint32_t colour)
+{
+	const float viewWidth = float(gKRRenderer->GetViewport().width);
+	const float viewHeight = float(gKRRenderer->GetViewport().height);
+	if (!text || viewWidth <= 0 || viewHeight <= 0)
+		return;
+
+	// One draw for each page: the corners are collected first. They keep their memory from text to text.
+	struct Page
+	{
+		int32_t texture;
+		std::vector<GXVertex> corners;
+	};
+	static std::array<Page, 2 * kMostPages> pages;
+
+	const char *const end = text + std::min(length, kMostBytesDrawn);
+	float x = GetFirstLineLeft(text, end, rectangle, flags), y = rectangle.top;
+	for (uint32_t code; text < end && *text;)
+	{
+		text += GetNextCharacter(text, &code);
+		if (code == '\n')
+		{
+			if (flags & XFONT_SINGLE_LINE)
+				break;
+			x = GetFirstLineLeft(text, end, rectangle, flags);
+			y += 0.5f * float(m_nHeight) / viewHeight;
+			continue;
+		}
+		if (code == '\r' || code == kByteOrderMark)
+			continue;
+		if (code < ' ')
+			break;
+		const auto [glyph, font, scale] = FindGlyph(code);
+		if (!glyph)
+			continue;
+
+		// In pixels; at its own size a glyph's texels meet the display's pixels.
+		float left = x * viewWidth + float(glyph->offsetX) * scale;
+		float top = y * viewHeight + float(glyph->offsetY) * scale;
+		if (scale == 1)
+		{
+			left = std::floor(left + 0.5f);
+			top = std::floor(top + 0.5f);
+		}
+		const float right = left + std::max(1.0f, std::floor(float(glyph->width) * scale + 0.5f));
+		const float bottom = top + std::max(1.0f, float(glyph->height) * scale);
+		const auto corner = [&](float cornerX, float cornerY, int32_t texelX, int32_t texelY)
+		{
+			return GXVertex{2 * cornerX / viewWidth - 1, 1 - 2 * cornerY / viewHeight, -1,
+			                float(texelX) / font->m_fPageWidth, float(texelY) / font->m_fPageWidth};
+		};
+		Page &page = pages[glyph->page + (font == this ? 0 : kMostPages)];
+		page.texture = font->m_aPages[glyph->page];
+		const GXVertex topLeft = corner(left, top, glyph->x, glyph->y);
+		const GXVertex bottomRight = corner(right, bottom, glyph->x + glyph->width, glyph->y + glyph->height);
+		const GXVertex bottomLeft = corner(left, bottom, glyph->x, glyph->y + glyph->height);
+		const GXVertex topRight = corner(right, top, glyph->x + glyph->width, glyph->y);
+		page.corners.insert(page.corners.end(), {topLeft, bottomLeft, bottomRight, bottomRight, topRight, topLeft});
+		x += float(glyph->advance) * scale / viewWidth;
+	}
+
+	XFontMaterial &material = gXFontManager->GetMaterial();
+	material.SetColor(colour);
+	gKRRenderer->SetTransformIdentity(KRTRANSFORM_WORLD);
+	for (Page &page : pages)
+	{
+		if (page.corners.empty())
+			continue;
+		material.SetTexture(page.texture);
+		material.SetupPass(0, 0, {});
+		GXDrawVertices(GXTriangles, page.corners.data(), uint32_t(page.corners.size()));
+		page.corners.clear();
+	}
+}
+
+void XFont::DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t colour, uint32_t flags)
+{
+	KRVECTOR3 point = position;
+	Vec3TransformCoord(&point, &gKRRenderer->GetViewProjection());
+	if (!text || !(point.z < 1))
+		return;
+
+	const int32_t length = int32_t(std::strlen(text));
+	KRFLOATRECT box{(1 - point.y) / 2, (1 + point.x) / 2, 1, 1};
+	if (flags & XFONT_BOX_AT_POINT)
+	{
+		const float width = float(GetTextWidth(text, length, true)) / float(gKRRenderer->GetViewport().width);
+		if (flags & XFONT_CENTER)
+			box.left -= width / 2;
+		box.right = box.left + width;
+		box.bottom = box.top + float(m_nHeight) / float(gKRRenderer->GetViewport().height);
+	}
+	box = {std::max(box.top, 0.0f), std::max(box.left, 0.0f), std::min(box.bottom, 1.0f), std::min(box.right, 1.0f)};
+	if (box.bottom >= box.top && box.right >= box.left)
+		DrawText(text, length, box, flags, colour);
+}
+
+// ---- The fonts in use
+
+XFontManager::XFontManager() : m_aSlots(kMostFonts), m_pMaterial(std::make_unique<XFontMaterial>())
+{
+	gXFontManager = this;
+	gSymbolFont = GetXFont("symbol", kSymbolSize, 0, true);
+	if (gSymbolFont)
+		gSymbolFont->m_fScale *= kSymbolScale;
+}
+
+XFontManager::~XFontManager()
+{
+	gSymbolFont = nullptr;
+	gXFontManager = nullptr;
+}
+
+XFont *XFontManager::GetXFont(const char *name, int32_t size, uint32_t flags, bool extraReference)
+{
+	if (std::strstr(name, "orbit"))
+		name = "arial";
+	for (Slot &slot : m_aSlots)
+	{
+		if (slot.font && slot.font->m_sName == name && slot.font->m_nSize == size && slot.font->m_dwFlags == flags)
+		{
+			++slot.users;
+			return slot.font.get();
+		}
+	}
+	const auto slot = std::find_if(m_aSlots.begin(), m_aSlots.end(), [](const Slot &each) { return !each.font; });
+	if (slot == m_aSlots.end())
+		return nullptr;
+
+	auto font = std::make_unique<XFont>();
+	if (!font->Init(name, size, flags))
+		return nullptr;
+	slot->font = std::move(font);
+	slot->users = extraReference ? 2 : 1;
+	return slot->font.get();
+}
+
+void XFontManager::AddRefXFont(XFont *font)
+{
+	for (Slot &slot : m_aSlots)
+		if (font && slot.font.get() == font)
+			++slot.users;
+}
+
+void XFontManager::ReleaseXFont(XFont *font)
+{
+	for (Slot &slot : m_aSlots)
+		if (font && slot.font.get() == font && --slot.users == 0)
+			slot.font = nullptr;
+}

@@ -1,0 +1,159 @@
+#include "engine/ui/ConsoleField.h"
+
+#include "engine/app/PlatformApp.h"
+#include "engine/files/KRStdio.h"
+#include "engine/foundation/Numbers.h"
+#include "engine/render/RenderUtility.h"
+#include "engine/render/TextureManager.h"
+#include "engine/render/XFont.h"
+#include "engine/ui/EditTextField.h"
+#include "engine/ui/FieldManager.h"
+#include "platform/wii/VeltraneEngine.h"
+
+namespace
+{
+constexpr int32_t MAX_LINES = 24;
+constexpr int32_t MAX_ENTRY = 511;   // what the Commander takes as one line
+constexpr float LINE_HEIGHT = 11.2f; // pixels of a 640 x 480 screen
+constexpr int32_t TAB = 9;
+constexpr int32_t RETURN = 13;
+
+void UseBindings(const char *line)
+{
+	if (gCommander->FindCommandHandler("input"))
+		gCommander->ParseCommandLine(line);
+}
+} // namespace
+
+ConsoleField::ConsoleField(Field *parent, const KRFLOATRECT &bounds)
+    : m_pFont(gXFontManager ? gXFontManager->GetXFont("arial", 12) : nullptr)
+{
+	SetFieldParent(parent);
+	ResizeField(bounds.left, bounds.top, bounds.right - bounds.left, bounds.bottom - bounds.top);
+	m_fLineHeight = ScaledPixelsToFieldHeight(LINE_HEIGHT);
+	m_pEntry = new EditTextField("", m_pFont, m_nTextColour, MAX_ENTRY, true);
+	m_pEntry->SetFieldParent(this);
+	m_pEntry->ResizeField(0, 1 - m_fLineHeight, 1, m_fLineHeight);
+	SetFieldIdle(0, true);
+	gCommander->SetScreen(this);
+}
+
+ConsoleField::~ConsoleField()
+{
+	if (gCommander)
+		gCommander->SetScreen(nullptr);
+	ReleaseBackground();
+	if (gXFontManager)
+		gXFontManager->ReleaseXFont(m_pFont);
+}
+
+int32_t ConsoleField::FieldIdle()
+{
+	UseBindings("input.loadbindings(default)");
+	const std::string script = std::string(gPlatformApp->GetApplicationName()) + ".txt";
+	if (KRFileExists(script.c_str()))
+		gCommander->RunFile(script.c_str(), false);
+	return 1;
+}
+
+void ConsoleField::SetFieldVisible(bool visible)
+{
+	if (visible == IsFieldVisible())
+		return;
+	Field::SetFieldVisible(visible);
+	if (visible)
+	{
+		AcquireBackground();
+		m_bCursorWasVisible = gVeltraneEngine->IsCursorVisible();
+		gVeltraneEngine->SetCursorVisible(true);
+		UseBindings("input.loadbindings(commander)");
+		m_pEntry->SetEditNow();
+	}
+	else
+	{
+		ReleaseBackground();
+		gVeltraneEngine->SetCursorVisible(m_bCursorWasVisible);
+		UseBindings("input.unloadbindings(commander)");
+		m_pEntry->SetEditActive(false);
+	}
+}
+
+void ConsoleField::AcquireBackground()
+{
+	ReleaseBackground();
+	if (!m_sBackground.empty() && gTextureManager)
+		m_nBackground = gTextureManager->AcquireTexture(m_sBackground.c_str());
+}
+
+void ConsoleField::ReleaseBackground()
+{
+	if (gTextureManager && m_nBackground >= 0)
+		gTextureManager->ReleaseTexture(m_nBackground);
+	m_nBackground = -1;
+}
+
+int32_t ConsoleField::FieldKey(int32_t pressed, int32_t code)
+{
+	if (!pressed)
+		return 0;
+	if (code == TAB)
+		Queue("com.tabk()");
+	else if (code == RETURN)
+	{
+		m_Lines.push_back(GetEntry());
+		if (m_Lines.size() > MAX_LINES)
+			m_Lines.pop_front();
+		Queue("com.enter()");
+	}
+	return code == TAB || code == RETURN;
+}
+
+int32_t ConsoleField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, float y, float)
+{
+	if (code != 0 || !(held & SELECT_HELD))
+		return 1;
+	const int32_t row = ToSInt32((1 - GlobalToLocalHeight(y)) / m_fLineHeight); // 0 is the entry
+	if (row >= 1 && row <= static_cast<int32_t>(m_Lines.size()))
+		SetEntry(m_Lines[m_Lines.size() - row].c_str());
+	return 1;
+}
+
+int32_t ConsoleField::FieldRedraw()
+{
+	UseViewport();
+	if (m_nBackground >= 0 && gRenderUtility)
+		gRenderUtility->DrawScreenSpacePolygon(m_nBackground, nullptr, nullptr, m_nBackgroundColour);
+	float top = 1 - m_fLineHeight * static_cast<float>(m_Lines.size() + 1);
+	for (const std::string &line : m_Lines)
+	{
+		if (m_pFont)
+			m_pFont->DrawText(line.c_str(), static_cast<int32_t>(line.size()), {top, 0, top + m_fLineHeight, 1},
+			                  XFONT_LEFT | XFONT_SINGLE_LINE, m_nTextColour);
+		top += m_fLineHeight;
+	}
+	return Field::FieldRedraw();
+}
+
+std::string ConsoleField::GetEntry() const
+{
+	return m_pEntry->GetText();
+}
+
+void ConsoleField::SetEntry(const char *text)
+{
+	m_pEntry->SetText(text);
+	m_pEntry->SetEditNow();
+}
+
+void ConsoleField::SetTextColor(uint32_t colour)
+{
+	m_nTextColour = colour;
+	m_pEntry->SetTextColor(colour);
+}
+
+void ConsoleField::SetBackgroundTexture(const char *name)
+{
+	m_sBackground = name;
+	if (IsFieldVisible())
+		AcquireBackground();
+}

@@ -1,0 +1,118 @@
+#include "engine/ui/CycleField.h"
+
+#include "engine/script/Variable.h"
+#include "engine/ui/ImageArray.h"
+#include "engine/ui/TextField.h"
+
+namespace
+{
+enum CycleCell : int32_t
+{
+	CELL_REST,
+	CELL_SELECTED,
+	CELL_LEFT,
+	CELL_RIGHT
+};
+constexpr float ARROW = 28; // pixels of a 1024 x 768 screen
+} // namespace
+
+CycleField::CycleField() : m_pLabel(new TextField)
+{
+	m_pLabel->SetFormat(TEXT_CENTER);
+	m_pLabel->SetFieldParent(this);
+}
+
+CycleField::~CycleField() = default;
+
+int32_t CycleField::Init()
+{
+	m_pSheet = std::make_unique<ImageArray>("cycle");
+	AddToMenu();
+	return m_pLabel->Init();
+}
+
+void CycleField::AddEntry(const char *key, const char *label, const char *line)
+{
+	m_Entries.push_back({key, Translate(label, true), line ? line : ""});
+	if (m_nSelected >= 0)
+		return;
+	m_nSelected = 0;
+	m_pLabel->SetText(m_Entries[0].label.c_str(), false);
+}
+
+void CycleField::Select(int32_t index, bool force)
+{
+	if (index < 0 || index >= static_cast<int32_t>(m_Entries.size()) || (index == m_nSelected && !force))
+		return;
+	m_nSelected = index;
+	m_pLabel->SetText(m_Entries[index].label.c_str(), false);
+	Queue(m_Entries[index].line);
+	TellParent("cycle");
+}
+
+void CycleField::SelectByKey(const char *key)
+{
+	for (size_t i = 0; i < m_Entries.size(); ++i)
+		if (m_Entries[i].key == key)
+			return Select(static_cast<int32_t>(i), false);
+}
+
+void CycleField::Step(int32_t step)
+{
+	const int32_t count = static_cast<int32_t>(m_Entries.size());
+	if (count < 2)
+		return;
+	PlayMenuSound("mn_fx_4click");
+	Select((m_nSelected + step + count) % count, false);
+}
+
+int32_t CycleField::FieldRedraw()
+{
+	if (m_pSheet)
+	{
+		UseViewport();
+		const float width = ScaledPixelsToFieldWidth1024x768(ARROW);
+		const float height = ScaledPixelsToFieldHeight1024x768(ARROW);
+		const float top = (1 - height) / 2;
+		const uint32_t colour = IsSelected() ? Look::ACCENT : Look::QUIET_TEXT;
+		m_pSheet->DrawFrame(IsSelected() ? CELL_SELECTED : CELL_REST, {0, 0, 1, 1}, GetViewport());
+		m_pSheet->DrawImage(CELL_LEFT, {top, 0, top + height, width}, colour);
+		m_pSheet->DrawImage(CELL_RIGHT, {top, 1 - width, top + height, 1}, colour);
+	}
+	m_pLabel->SetTextColor(IsFieldEnabled() ? Look::TEXT : Look::DISABLED_TEXT);
+	return Field::FieldRedraw();
+}
+
+int32_t CycleField::FieldMenu(int32_t action, int32_t value)
+{
+	switch (action)
+	{
+	case MENU_LEFT:
+		Step(-1);
+		return 1;
+	case MENU_RIGHT:
+	case MENU_ACCEPT:
+	case MENU_ACCEPT_TOO:
+		Step(1);
+		return 1;
+	}
+	return Field::FieldMenu(action, value);
+}
+
+int32_t CycleField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float x, float, float)
+{
+	if (code != 0 || !(held & SELECT_HELD))
+		return 0;
+	if (IsFieldEnabled())
+		Step(GlobalToLocalWidth(x) < 0.5f ? -1 : 1);
+	return 1;
+}
+
+int32_t CycleField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	if (FourCC(word) != FourCC("entry") || count < 2 || count > 3)
+		return Field::HandleCommand(word, arguments, count, result);
+	AddEntry(arguments[0]->ConvertToText().c_str(), arguments[1]->ConvertToText().c_str(),
+	         count == 3 ? arguments[2]->ConvertToText().c_str() : nullptr);
+	return 0;
+}

@@ -1,0 +1,92 @@
+#include "engine/ui/ImageField.h"
+
+#include "engine/foundation/KRText.h"
+#include "engine/render/RenderUtility.h"
+#include "engine/render/TextureManager.h"
+#include "engine/script/Variable.h"
+
+#include <algorithm>
+
+ImageField::ImageField(Field *parent, const char *name)
+{
+	SetFieldParent(parent);
+	SetFieldName(name);
+}
+
+ImageField::~ImageField()
+{
+	FreeMemory();
+}
+
+bool ImageField::LoadImage(const char *name)
+{
+	FreeMemory();
+	const std::string kind = ExtractFileExtension(name);
+	if (gTextureManager && name && *name)
+		m_nTexture =
+		    gTextureManager->AcquireTexture(RemoveFileExtension(name).c_str(), kind.empty() ? "wtx" : kind.c_str());
+	return m_nTexture >= 0;
+}
+
+void ImageField::FreeMemory()
+{
+	if (gTextureManager && m_nTexture >= 0)
+		gTextureManager->ReleaseTexture(m_nTexture);
+	m_nTexture = -1;
+}
+
+void ImageField::SetAlpha(int32_t alpha)
+{
+	m_nColour = (m_nColour & 0xFFFFFF00) | static_cast<uint32_t>(std::clamp(alpha, 0, 255));
+}
+
+int32_t ImageField::FieldRedraw()
+{
+	if (m_nTexture >= 0 && gRenderUtility)
+	{
+		UseViewport();
+		gRenderUtility->DrawScreenSpacePolygon(m_nTexture, nullptr, nullptr, m_nColour);
+	}
+	return Field::FieldRedraw();
+}
+
+int32_t ImageField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, float, float)
+{
+	if (!m_bHot || code != 0 || !(held & SELECT_HELD))
+		return 0;
+	TellParent("hotclick");
+	return 1;
+}
+
+int32_t ImageField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	switch (FourCC(word))
+	{
+	case FourCC("load"):
+		if (count != 1)
+			return 1;
+		if (!LoadImage(arguments[0]->ConvertToText().c_str()))
+			ReportFault(arguments[0]->ConvertToText(), "is no picture");
+		return 0;
+	case FourCC("setimagecolor"):
+	case FourCC("colour"):
+		return ReadColour(arguments, count, m_nColour);
+	}
+	return Field::HandleCommand(word, arguments, count, result);
+}
+
+int32_t GameMenuField::FieldMenu(int32_t action, int32_t value)
+{
+	switch (action)
+	{
+	case MENU_ACCEPT:
+	case MENU_ACCEPT_TOO:
+		Queue("app.advance()");
+		return 1;
+	case MENU_BACK:
+		PlayMenuSound("mn_fx_1backupclick");
+		Queue("app.back()");
+		return 1;
+	}
+	return ImageField::FieldMenu(action, value);
+}

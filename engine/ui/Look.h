@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+
+// What widgets look like until a layout says otherwise. Colours are 0xRRGGBBAA; the sheets are drawn to match.
+namespace Look
+{
+constexpr const char *FONT = "orbitbold";
+constexpr int32_t TEXT_SIZE = 14;
+constexpr int32_t HELP_SIZE = 12;
+
+constexpr uint32_t TEXT = 0xE9EDE6FF;
+constexpr uint32_t QUIET_TEXT = 0xA9B3A6FF; // what is not selected
+constexpr uint32_t DISABLED_TEXT = 0x6C7569FF;
+constexpr uint32_t ACCENT = 0xF2C26BFF;     // the selected field, and nothing else
+} // namespace Look

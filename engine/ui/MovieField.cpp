@@ -1,0 +1,111 @@
+#include "engine/ui/MovieField.h"
+
+#include "engine/script/Variable.h"
+
+std::unique_ptr<MoviePlayer> (*gMakeMoviePlayer)() = nullptr;
+
+namespace
+{
+MovieField *pPlaying = nullptr; // whoever has the player
+}
+
+MovieField::MovieField(const char *name)
+{
+	SetFieldName(name);
+}
+
+MovieField::~MovieField()
+{
+	ReleaseMovie();
+}
+
+bool MovieField::Init(const char *movie, bool flag)
+{
+	if (pPlaying)
+		pPlaying->ReleaseMovie();
+	m_pPlayer = gMakeMoviePlayer ? gMakeMoviePlayer() : nullptr;
+	if (!m_pPlayer)
+		return false;
+	pPlaying = this;
+	if (m_pPlayer->LoadMovie(movie, flag))
+		return true;
+	ReleaseMovie();
+	return false;
+}
+
+void MovieField::ReleaseMovie()
+{
+	if (!m_pPlayer)
+		return;
+	m_pPlayer->Stop();
+	m_pPlayer->DisposeOfMediaObjects();
+	m_pPlayer.reset();
+	pPlaying = nullptr;
+}
+
+void MovieField::Play(bool)
+{
+	if (m_pPlayer && m_pPlayer->Play())
+		SetFieldIdle(0, true);
+}
+
+void MovieField::Pause(bool pause)
+{
+	if (m_pPlayer)
+		m_pPlayer->Pause(pause);
+}
+
+void MovieField::Stop()
+{
+	if (m_pPlayer)
+		m_pPlayer->Stop();
+}
+
+void MovieField::SetLooping(bool loop)
+{
+	if (m_pPlayer)
+		m_pPlayer->SetLooping(loop);
+}
+
+void MovieField::SetVolume(float volume)
+{
+	if (m_pPlayer)
+		m_pPlayer->SetVolume(volume, 0);
+}
+
+bool MovieField::IsOver() const
+{
+	return !m_pPlayer || m_pPlayer->HasEnded();
+}
+
+int32_t MovieField::FieldIdle()
+{
+	if (!m_pPlayer)
+		return 1;
+	m_pPlayer->Refresh();
+	return 0;
+}
+
+int32_t MovieField::FieldRedraw()
+{
+	if (m_pPlayer)
+	{
+		UseViewport();
+		m_pPlayer->Render();
+	}
+	return Field::FieldRedraw();
+}
+
+int32_t MovieField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	if (FourCC(word) != FourCC("movie") || count != 1)
+		return Field::HandleCommand(word, arguments, count, result);
+	if (Init(arguments[0]->ConvertToText().c_str(), true))
+	{
+		Play();
+		SetLooping(true);
+	}
+	else
+		ReportFault(arguments[0]->ConvertToText(), "is no movie that plays here");
+	return 0;
+}

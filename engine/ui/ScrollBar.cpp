@@ -1,0 +1,187 @@
+#include "engine/ui/ScrollBar.h"
+
+#include "engine/foundation/Numbers.h"
+#include "engine/script/Variable.h"
+#include "engine/ui/FieldManager.h"
+#include "engine/ui/ImageArray.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace
+{
+constexpr int32_t MENU_STEPS = 20; // from one end of a wide range to the other
+
+// Cells of the base: the whole bar, and over it the bar up to the thumb. A thumb may have a second cell for "selected".
+enum BaseCell : int32_t
+{
+	BASE_EMPTY,
+	BASE_FILLED
+};
+
+std::unique_ptr<ImageArray> LoadPart(const char *sheet)
+{
+	return sheet && *sheet ? std::make_unique<ImageArray>(sheet) : nullptr;
+}
+} // namespace
+
+ScrollBar::ScrollBar(Field *parent, int32_t minimum, int32_t maximum, int32_t value, bool horizontal)
+    : m_nMinimum(minimum), m_nMaximum(std::max(minimum, maximum)), m_nValue(std::clamp(value, minimum, m_nMaximum)),
+      m_bHorizontal(horizontal)
+{
+	SetFieldParent(parent);
+}
+
+ScrollBar::ScrollBar() = default;
+
+ScrollBar::~ScrollBar() = default;
+
+int32_t ScrollBar::Init()
+{
+	InitScrollBar("slider", "", "", "sliderthumb", 0, nullptr);
+	AddToMenu();
+	return 1;
+}
+
+void ScrollBar::InitScrollBar(const char *base, const char *less, const char *more, const char *thumb, int32_t,
+                              const char *line)
+{
+	m_pBase = LoadPart(base);
+	m_pLess = LoadPart(less);
+	m_pMore = LoadPart(more);
+	m_pThumb = LoadPart(thumb);
+	m_sLine = line ? line : "";
+}
+
+int32_t ScrollBar::SetScrollValue(int32_t value)
+{
+	if (value == m_nValue || value < m_nMinimum || value > m_nMaximum)
+		return 0;
+	m_nValue = value;
+	return 1;
+}
+
+void ScrollBar::SetScrollMax(int32_t maximum)
+{
+	m_nMaximum = std::max(maximum, m_nMinimum);
+	m_nValue = std::min(m_nValue, m_nMaximum);
+}
+
+void ScrollBar::MoveTo(int32_t value)
+{
+	if (!SetScrollValue(std::clamp(value, m_nMinimum, m_nMaximum)))
+		return;
+	TellParent("scroll");
+	Queue(m_sLine);
+}
+
+// To where the thumb's middle lies under the pointer
+void ScrollBar::MoveTo(float x, float y)
+{
+	const float place = m_bHorizontal ? GlobalToLocalWidth(x) : GlobalToLocalHeight(y);
+	const float travel = 1 - 2 * GetEndLength() - GetThumbLength();
+	if (travel <= 0)
+		return;
+	const float part = std::clamp((place - GetEndLength() - GetThumbLength() / 2) / travel, 0.0f, 1.0f);
+	MoveTo(m_nMinimum + ToSInt32(std::round(part * static_cast<float>(m_nMaximum - m_nMinimum))));
+}
+
+float ScrollBar::GetEndLength() const
+{
+	return m_pLess ? GetThumbLength() : 0;
+}
+
+// Buttons and thumb are as long as the bar is thick.
+float ScrollBar::GetThumbLength() const
+{
+	const float width = static_cast<float>(GetViewport().width);
+	const float height = static_cast<float>(GetViewport().height);
+	if (width <= 0 || height <= 0)
+		return 0;
+	return std::min(m_bHorizontal ? height / width : width / height, 0.3f);
+}
+
+float ScrollBar::GetThumbStart() const
+{
+	if (m_nMaximum <= m_nMinimum)
+		return GetEndLength();
+	const float part = static_cast<float>(m_nValue - m_nMinimum) / static_cast<float>(m_nMaximum - m_nMinimum);
+	return GetEndLength() + part * (1 - 2 * GetEndLength() - GetThumbLength());
+}
+
+KRFLOATRECT ScrollBar::GetPart(float from, float to) const
+{
+	return m_bHorizontal ? KRFLOATRECT{0, from, 1, to} : KRFLOATRECT{from, 0, to, 1};
+}
+
+int32_t ScrollBar::FieldRedraw()
+{
+	const float end = GetEndLength();
+	const float thumb = GetThumbStart();
+	const auto draw = [&](const std::unique_ptr<ImageArray> &part, int32_t cell, float from, float to)
+	{
+		if (part)
+			part->DrawFrame(cell, GetPart(from, to), GetViewport());
+	};
+
+	UseViewport();
+	draw(m_pBase, BASE_EMPTY, end, 1 - end);
+	draw(m_pBase, BASE_FILLED, end, thumb + GetThumbLength() / 2);
+	draw(m_pLess, 0, 0, end);
+	draw(m_pMore, 0, 1 - end, 1);
+	draw(m_pThumb, m_pThumb && m_pThumb->GetCellCount() > 1 && IsSelected(), thumb, thumb + GetThumbLength());
+	return Field::FieldRedraw();
+}
+
+int32_t ScrollBar::FieldMenu(int32_t action, int32_t value)
+{
+	const int32_t less = m_bHorizontal ? MENU_LEFT : MENU_UP;
+	const int32_t more = m_bHorizontal ? MENU_RIGHT : MENU_DOWN;
+	if (action != less && action != more)
+		return Field::FieldMenu(action, value);
+	const int32_t step = std::max((m_nMaximum - m_nMinimum) / MENU_STEPS, 1);
+	MoveTo(action == less ? m_nValue - step : m_nValue + step);
+	return 1;
+}
+
+int32_t ScrollBar::FieldMotion(uint32_t held, float x, float y, float wheel)
+{
+	if (!m_bDragging)
+		return Field::FieldMotion(held, x, y, wheel);
+	MoveTo(x, y);
+	return 1;
+}
+
+int32_t ScrollBar::FieldMouse(uint32_t code, uint32_t held, uint32_t, float x, float y, float)
+{
+	if (code != 0)
+		return 0;
+	if (!(held & SELECT_HELD))
+	{
+		gFieldManager->ReleaseMouseCapture(this);
+		return std::exchange(m_bDragging, false);
+	}
+	const float place = m_bHorizontal ? GlobalToLocalWidth(x) : GlobalToLocalHeight(y);
+	if (place < GetEndLength())
+		MoveTo(m_nValue - 1);
+	else if (place >= 1 - GetEndLength())
+		MoveTo(m_nValue + 1);
+	else
+	{
+		m_bDragging = true;
+		gFieldManager->SetMouseCapture(this);
+		MoveTo(x, y);
+	}
+	return 1;
+}
+
+int32_t ScrollBar::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	if (FourCC(word) != FourCC("range") || count != 3)
+		return Field::HandleCommand(word, arguments, count, result);
+	m_nMinimum = arguments[0]->GetSInt32();
+	m_nMaximum = std::max(arguments[1]->GetSInt32(), m_nMinimum);
+	m_nValue = std::clamp(arguments[2]->GetSInt32(), m_nMinimum, m_nMaximum);
+	return 0;
+}

@@ -1,0 +1,269 @@
+#include "game/screens/BaseField.h"
+
+#include "engine/app/BaseApp.h"
+#include "engine/render/XFont.h"
+#include "engine/script/Commander.h"
+#include "engine/script/Variable.h"
+#include "engine/ui/CrawlerField.h"
+#include "engine/ui/FieldManager.h"
+#include "engine/ui/MovieField.h"
+#include "engine/ui/TextField.h"
+#include "game/flow/Dossier.h"
+#include "game/flow/HalvecsApp.h"
+#include "platform/console/sc.h"
+
+#include <cstring>
+
+namespace
+{
+constexpr uint32_t WHITE = 0xFFFFFFFF;
+constexpr int32_t TEXT_DEPTH = 5;
+constexpr int32_t BANNER_DEPTH = 4;
+
+void Delete(ImageField *&field)
+{
+	delete field;
+	field = nullptr;
+}
+} // namespace
+
+BaseField::BaseField(Field *parent, const char *name) : ImageField(parent, name) {}
+
+BaseField::~BaseField()
+{
+	UnLoadMenuContent();
+}
+
+int32_t BaseField::Init()
+{
+	gCommander->RunRSRCFile("txt", "basefield");
+	LoadMenuContent();
+	ShowCrawler2();
+	return 1;
+}
+
+void BaseField::LoadMenuContent()
+{
+	if (m_pNameText)
+		return;
+	LoadImage(SCGetAspectRatio() ? "default_briefing_wide" : "default_briefing");
+
+	m_pMovie = new MovieField;
+	m_pMovie->SetFieldParent(this);
+	m_pMovie->SetFieldVisible(false);
+
+	XFont *font = gXFontManager->GetXFont("orbitbold", 18);
+	m_pCrawler = new CrawlerField("", font, WHITE, TEXT_LEFT);
+	m_pCrawler->SetFieldParent(this);
+	m_pCrawler->ResizeField(ScaledPixelsToFieldWidth(125), ScaledPixelsToFieldHeight(42), ScaledPixelsToFieldWidth(494),
+	                        ScaledPixelsToFieldHeight(36));
+	m_pCrawler->SetFieldDepth(TEXT_DEPTH);
+	m_pCrawler->BuildCrawler(nullptr);
+	m_pCrawler->StartCrawl();
+
+	m_pRankBadge = new ImageField(this, "rank");
+	m_pRankBadge->ResizeField(ScaledPixelsToFieldWidth1024x768(58), ScaledPixelsToFieldHeight1024x768(119),
+	                          ScaledPixelsToFieldWidth1024x768(28), ScaledPixelsToFieldHeight1024x768(28));
+	m_pRankBadge->SetFieldDepth(TEXT_DEPTH);
+
+	m_pNameText = new TextField("", font, WHITE, TEXT_LEFT);
+	m_pNameText->SetFieldParent(this);
+	m_pNameText->ResizeField(ScaledPixelsToFieldWidth1024x768(97.2f), ScaledPixelsToFieldHeight1024x768(118),
+	                         ScaledPixelsToFieldWidth(360), ScaledPixelsToFieldHeight(20));
+	m_pNameText->SetFieldDepth(TEXT_DEPTH);
+	gXFontManager->ReleaseXFont(font);
+
+	UpdateDossierName();
+}
+
+void BaseField::UnLoadMenuContent()
+{
+	if (!m_pNameText)
+		return;
+	FreeMemory();
+	delete m_pMovie;
+	delete m_pCrawler;
+	delete m_pNameText;
+	m_pMovie = nullptr;
+	m_pCrawler = nullptr;
+	m_pNameText = nullptr;
+	Delete(m_pRankBadge);
+	Delete(m_pCrawlerBanner);
+	Delete(m_pNewsBanner);
+}
+
+void BaseField::SetFieldVisible(bool visible)
+{
+	if (visible)
+		LoadMenuContent();
+	else
+		UnLoadMenuContent();
+	ImageField::SetFieldVisible(visible);
+}
+
+void BaseField::SetScreenName(const char *name, bool isKey)
+{
+	m_sScreenName = name;
+	m_bScreenNameIsKey = isKey;
+	UpdateNameBar();
+}
+
+void BaseField::UpdateDossierName()
+{
+	m_sProfileName = gDossier && gDossier->IsLoaded() ? gDossier->GetProfileName() : "";
+	UpdateNameBar();
+}
+
+void BaseField::UpdateNameBar()
+{
+	if (!m_pNameText)
+		return;
+	m_pNameText->SetFieldVisible(true);
+	m_pRankBadge->SetFieldVisible(m_sScreenName.empty() && !m_sProfileName.empty());
+	if (!m_sScreenName.empty())
+	{
+		m_pNameText->SetText(m_sScreenName.c_str(), m_bScreenNameIsKey);
+		return;
+	}
+
+	static constexpr const char *BADGES[] = {"ranks_pvt", "ranks_pfc", "ranks_lcpl", "ranks_cpl", "ranks_sgt"};
+	const uint32_t rank = gDossier ? gDossier->GetRank() : 0;
+	m_pRankBadge->LoadImage(BADGES[rank < std::size(BADGES) ? rank : 0]);
+	if (m_sProfileName.empty())
+		m_pNameText->SetText("mm_mainmenu", true);
+	else
+		m_pNameText->SetText(gBaseApp->FillLanguageString("profile_is_loaded", m_sProfileName.c_str()).c_str(), false);
+}
+
+ImageField *BaseField::MakeBanner(const char *name, const char *image, float height)
+{
+	auto *banner = new ImageField(this, name);
+	banner->ResizeField(0, ScaledPixelsToFieldHeight1024x768(56), 1, ScaledPixelsToFieldHeight1024x768(height));
+	banner->LoadImage(image);
+	banner->SetFieldDepth(BANNER_DEPTH);
+	banner->SetAlpha(192);
+	return banner;
+}
+
+void BaseField::ShowCrawler2()
+{
+	if (!m_pNameText)
+		return;
+	if (m_sScreenName.empty())
+		m_pRankBadge->SetFieldVisible(true);
+	m_pNameText->SetFieldVisible(true);
+	Delete(m_pNewsBanner);
+	if (!m_pCrawlerBanner)
+		m_pCrawlerBanner = MakeBanner("crawlerbar2", "inn_banner2", 100);
+	m_pCrawler->SetFieldVisible(true);
+}
+
+void BaseField::ShowNews()
+{
+	if (!m_pNameText)
+		return;
+	m_pRankBadge->SetFieldVisible(false);
+	m_pNameText->SetFieldVisible(false);
+	Delete(m_pCrawlerBanner);
+	if (!m_pNewsBanner)
+		m_pNewsBanner = MakeBanner("newsbar", "news_bar", 159);
+}
+
+void BaseField::ShowBackgroundOnly()
+{
+	if (!m_pNameText)
+		return;
+	m_pRankBadge->SetFieldVisible(false);
+	m_pNameText->SetFieldVisible(false);
+	m_pCrawler->SetFieldVisible(false);
+	Delete(m_pCrawlerBanner);
+	Delete(m_pNewsBanner);
+}
+
+void BaseField::PlayGuiMovie(const char *name)
+{
+	if (!m_pMovie)
+		return;
+	StopMovie();
+	if (!m_pMovie->Init(name, true))
+		return;
+	m_pMovie->Play();
+	m_pMovie->SetFieldVisible(true);
+	m_pMovie->SetLooping(false);
+}
+
+void BaseField::StopMovie()
+{
+	if (!m_pMovie)
+		return;
+	m_pMovie->Stop();
+	m_pMovie->ReleaseMovie();
+	m_pMovie->SetFieldVisible(false);
+}
+
+// A screen that plays a movie hides itself; any key brings it back.
+void BaseField::ShowScreenAgain()
+{
+	gHalvecsApp->ShowGuiScreen(true);
+	gFieldManager->ReleaseKeyCapture(this);
+}
+
+int32_t BaseField::FieldKey(int32_t pressed, int32_t)
+{
+	if (pressed)
+		ShowScreenAgain();
+	return pressed != 0;
+}
+
+int32_t BaseField::FieldMenu(int32_t action, int32_t)
+{
+	const bool accept = action == MENU_ACCEPT || action == MENU_ACCEPT_TOO;
+	if (accept)
+		ShowScreenAgain();
+	return accept;
+}
+
+int32_t BaseField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	const auto text = [&](int32_t index) { return arguments[index]->ConvertToText(); };
+	switch (FourCC(word))
+	{
+	case FourCC("paus"):
+		if (count == 1 && m_pMovie)
+			m_pMovie->Pause(arguments[0]->GetBoolean());
+		return 0;
+	case FourCC("setc"):
+		if (count && m_pCrawler)
+			m_pCrawler->BuildCrawler(text(0).c_str());
+		return 0;
+	case FourCC("setm"):
+		if (count)
+			PlayGuiMovie(text(0).c_str());
+		return 0;
+	case FourCC("sets"):
+		if (count == 1)
+			SetScreenName(text(0).c_str(), true);
+		else if (count > 1)
+		{
+			const char *second = gBaseApp->GetLanguageString(text(1).c_str());
+			SetScreenName((text(0) + " " + (second ? second : "")).c_str(), false);
+		}
+		return 0;
+	case FourCC("stop"):
+		StopMovie();
+		return 0;
+	case FourCC("show"):
+		if (!strcmp(word, "shownews"))
+		{
+			ShowNews();
+			return 0;
+		}
+		if (!strcmp(word, "showname") && count && m_pNameText)
+		{
+			m_pNameText->SetFieldVisible(arguments[0]->GetBoolean());
+			m_pRankBadge->SetFieldVisible(arguments[0]->GetBoolean());
+			return 0;
+		}
+	}
+	return ImageField::HandleCommand(word, arguments, count, result);
+}

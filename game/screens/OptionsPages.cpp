@@ -1,0 +1,268 @@
+#include "game/screens/OptionsPages.h"
+
+#include "engine/app/KRPreferences.h"
+#include "engine/audio/KRAudioManager.h"
+#include "engine/foundation/Numbers.h"
+#include "engine/script/Variable.h"
+#include "engine/ui/CycleField.h"
+#include "engine/ui/ScrollBar.h"
+#include "game/flow/Dossier.h"
+
+#include <cstdio>
+#include <string>
+
+namespace
+{
+constexpr const char *ON = "cyon";
+constexpr const char *OFF = "cyof";
+constexpr uint32_t ALL_ITEMS = 127;
+
+enum SoundPreference
+{
+	MUSIC,
+	EFFECTS,
+	VOICE,
+	REMOTE_SPEAKER
+};
+
+struct HudItem
+{
+	uint32_t word;
+	const char *cycle;
+	const char *preview;
+};
+constexpr HudItem HUD_ITEMS[] = {
+    {FourCC("opwp"), "weapon", "op_gun"},          {FourCC("optm"), "team", "op_team"},
+    {FourCC("oppl"), "playerswitch", "op_player"}, {FourCC("oprd"), "radar", "op_radar"},
+    {FourCC("oprf"), "rifleman", "op_rifleman"},   {FourCC("opna"), "mpnames", "op_names"},
+    {FourCC("ophi"), "hints", "op_hints"},
+};
+
+bool IsOn(const std::string &choice)
+{
+	return FourCC(choice.c_str()) == FourCC(ON);
+}
+
+// Among the page's own widgets: in a level, a soldier may be called "team".
+void SelectOnOff(const Field &page, const char *cycle, bool on)
+{
+	if (auto *field = dynamic_cast<CycleField *>(page.GetChildByName(cycle)))
+		field->SelectByKey(on ? ON : OFF);
+}
+
+void SetBar(const Field &page, const char *name, float part)
+{
+	if (auto *bar = dynamic_cast<ScrollBar *>(page.GetChildByName(name)))
+		bar->SetScrollValue(ToSInt32(static_cast<float>(bar->GetScrollMax()) * part + 0.5f));
+}
+
+int32_t ToPercent(float volume)
+{
+	return ToSInt32(100 * volume + 0.5f);
+}
+} // namespace
+
+int32_t OptionsMain::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	switch (FourCC(word))
+	{
+	case FourCC("appl"):
+	case FourCC("vibr"): // the choice is shown by its widget, and nobody asks for it
+		return 0;
+	}
+	return MenuField::HandleCommand(word, arguments, count, result);
+}
+
+int32_t OptionsHud::Init()
+{
+	m_nItems = gDossier ? gDossier->GetHUDItems() : ALL_ITEMS;
+	ShowItems();
+	return 1;
+}
+
+void OptionsHud::ShowItems()
+{
+	for (size_t i = 0; i < std::size(HUD_ITEMS); ++i)
+	{
+		const bool on = m_nItems >> i & 1;
+		SelectOnOff(*this, HUD_ITEMS[i].cycle, on);
+		if (Field *preview = GetChildByName(HUD_ITEMS[i].preview))
+			preview->SetFieldVisible(on);
+	}
+}
+
+void OptionsHud::Apply()
+{
+	if (gDossier)
+		gDossier->SetHUDItems(m_nItems);
+}
+
+int32_t OptionsHud::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	for (size_t i = 0; i < std::size(HUD_ITEMS); ++i)
+	{
+		if (FourCC(word) != HUD_ITEMS[i].word)
+			continue;
+		if (!count)
+			return 0;
+		const std::string choice = arguments[0]->ConvertToText();
+		if (IsOn(choice))
+			m_nItems |= 1u << i;
+		else if (FourCC(choice.c_str()) == FourCC(OFF))
+			m_nItems &= ~(1u << i);
+		if (Field *preview = GetChildByName(HUD_ITEMS[i].preview))
+			preview->SetFieldVisible(m_nItems >> i & 1);
+		return 0;
+	}
+
+	switch (FourCC(word))
+	{
+	case FourCC("defa"):
+		m_nItems = ALL_ITEMS;
+		ShowItems();
+		return 0;
+	case FourCC("seta"):
+		if (count)
+			m_nItems = arguments[0]->GetUInt32();
+		ShowItems();
+		return 0;
+	case FourCC("appl"):
+		Apply();
+		return 0;
+	case FourCC("opas"):
+		return 0;
+	}
+	return MenuField::HandleCommand(word, arguments, count, result);
+}
+
+OptionsSound::~OptionsSound()
+{
+	EndPreview();
+	gPreferences.ApplySoundPrefs();
+}
+
+int32_t OptionsSound::Init()
+{
+	SetBar(*this, "musicbar", gAudioManager->GetMusicVolume());
+	SetBar(*this, "voicebar", gAudioManager->GetVoiceVolume());
+	SetBar(*this, "effectsbar", gAudioManager->GetSoundVolume());
+	m_bRemoteSpeaker = gPreferences.GetPref(PREF_SOUND, REMOTE_SPEAKER) != 0;
+	SelectOnOff(*this, "rspeakertoggle", m_bRemoteSpeaker);
+	return 1;
+}
+
+void OptionsSound::BarMoved(const char *name)
+{
+	const auto *bar = dynamic_cast<ScrollBar *>(GetChildByName(name));
+	if (!bar || !bar->GetScrollMax())
+		return;
+	const float volume = static_cast<float>(bar->GetScrollValue()) / static_cast<float>(bar->GetScrollMax());
+	switch (FourCC(name))
+	{
+	case FourCC("musi"):
+		gAudioManager->SetGlobalMusicVolume(volume);
+		break;
+	case FourCC("voic"):
+		gAudioManager->SetGlobalVoiceVolume(volume);
+		Preview("random_voice_sample");
+		break;
+	case FourCC("effe"):
+		gAudioManager->SetGlobalSoundVolume(volume);
+		Preview("w_m16_firesingle");
+		break;
+	}
+}
+
+void OptionsSound::Preview(const char *sound)
+{
+	const int32_t id = gAudioManager->GetSoundID(sound);
+	if (id < 0)
+		return;
+	if (!m_pPreview || id != m_nPreviewSound || !m_pPreview->IsPlaying())
+	{
+		EndPreview();
+		m_pPreview = gAudioManager->GetSoundPlayer(id, false, true, SOUND_REMOTE_NONE);
+		m_nPreviewSound = id;
+		if (m_pPreview)
+			m_pPreview->Play(false);
+	}
+	if (m_pPreview)
+		m_pPreview->SetVolumeFloat(1);
+}
+
+void OptionsSound::EndPreview()
+{
+	if (m_pPreview)
+		gAudioManager->ReleaseSoundPlayer(m_pPreview);
+	m_pPreview = nullptr;
+}
+
+void OptionsSound::Apply()
+{
+	gPreferences.SetPref(PREF_SOUND, MUSIC, ToPercent(gAudioManager->GetMusicVolume()));
+	gPreferences.SetPref(PREF_SOUND, EFFECTS, ToPercent(gAudioManager->GetSoundVolume()));
+	gPreferences.SetPref(PREF_SOUND, VOICE, ToPercent(gAudioManager->GetVoiceVolume()));
+	gPreferences.SetPref(PREF_SOUND, REMOTE_SPEAKER, m_bRemoteSpeaker);
+	if (!gPreferences.WritePrefs())
+		fprintf(stderr, "The options could not be saved\n");
+}
+
+void OptionsSound::SetRemoteSpeaker(bool on)
+{
+	m_bRemoteSpeaker = on;
+	gPreferences.SetPref(PREF_SOUND, REMOTE_SPEAKER, on);
+}
+
+int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	const auto number = [&] { return arguments[0]->GetNumber(); };
+	switch (FourCC(word))
+	{
+	case FourCC("setm"):
+		if (count)
+		{
+			gAudioManager->SetGlobalMusicVolume(number());
+			SetBar(*this, "musicbar", number());
+		}
+		return 0;
+	case FourCC("setv"):
+		if (count)
+		{
+			gAudioManager->SetGlobalVoiceVolume(number());
+			SetBar(*this, "voicebar", number());
+		}
+		return 0;
+	case FourCC("setf"):
+		if (count)
+		{
+			gAudioManager->SetGlobalSoundVolume(number());
+			SetBar(*this, "effectsbar", number());
+		}
+		return 0;
+	case FourCC("scro"):
+		if (count)
+			BarMoved(arguments[0]->ConvertToText().c_str());
+		return 0;
+	case FourCC("rspk"):
+		if (count)
+			SetRemoteSpeaker(IsOn(arguments[0]->ConvertToText()));
+		return 0;
+	case FourCC("appl"):
+		Apply();
+		return 0;
+	case FourCC("defa"):
+		gAudioManager->SetGlobalMusicVolume(0.9f);
+		gAudioManager->SetGlobalSoundVolume(1);
+		gAudioManager->SetGlobalVoiceVolume(1);
+		SetBar(*this, "musicbar", 0.9f);
+		SetBar(*this, "effectsbar", 1);
+		SetBar(*this, "voicebar", 1);
+		SelectOnOff(*this, "rspeakertoggle", true);
+		return 0;
+	case FourCC("exit"):
+		EndPreview();
+		gPreferences.ApplySoundPrefs();
+		return 0;
+	}
+	return MenuField::HandleCommand(word, arguments, count, result);
+}

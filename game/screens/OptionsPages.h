@@ -1,0 +1,60 @@
+#pragma once
+
+#include "engine/ui/MenuField.h"
+
+#include <cstdint>
+
+class CycleField;
+class SoundPlayer;
+
+// The pages of the options, each built by its own layout script. Their widgets send them commands; a widget that the
+// layout leaves out is not missed. What a page changes acts at once, but only "appl" stores it.
+
+class OptionsMain : public MenuField
+{
+public:
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+};
+
+// Nothing on this page can be changed.
+class OptionsController : public MenuField
+{
+public:
+	int32_t HandleCommand(const char *, Variable **, int32_t, Variable *) override { return 0; }
+};
+
+// Which items of the in-game display are shown.
+class OptionsHud : public MenuField
+{
+public:
+	int32_t Init() override;
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+
+	uint32_t GetItems() const { return m_nItems; }
+
+private:
+	void ShowItems();
+	void Apply();
+
+	uint32_t m_nItems = 127; // a bit for each
+};
+
+// Volumes, and the remote's speaker. Leaving without "appl" brings the stored volumes back.
+class OptionsSound : public MenuField
+{
+public:
+	~OptionsSound() override;
+	int32_t Init() override;
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+
+private:
+	void BarMoved(const char *name);
+	void Preview(const char *sound);
+	void EndPreview();
+	void Apply();
+	void SetRemoteSpeaker(bool on);
+
+	SoundPlayer *m_pPreview = nullptr; // borrowed from the audio manager
+	int32_t m_nPreviewSound = -1;
+	bool m_bRemoteSpeaker = true;
+};

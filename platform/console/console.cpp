@@ -1,0 +1,263 @@
+#include "platform/console/console.h"
+#include "platform/console/display.h"
+#include "platform/console/os.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <malloc.h>
+#include <unistd.h>
+#include <utility>
+
+namespace
+{
+
+// Buttons of one device. One that went up before anybody looked stays down for that one look.
+struct Buttons
+{
+	std::bitset<512> held, unseen, released;
+
+	void Set(size_t button, bool down)
+	{
+		if (button >= held.size())
+			return;
+		if (down)
+		{
+			held.set(button);
+			unseen.set(button);
+			released.reset(button);
+		}
+		else if (unseen[button])
+			released.set(button);
+		else
+			held.reset(button);
+	}
+
+	std::bitset<512> Read()
+	{
+		const std::bitset<512> seen = held;
+		held &= ~released;
+		unseen.reset();
+		released.reset();
+		return seen;
+	}
+};
+
+ConsoleInput input;
+Buttons keys, mouseButtons, gamepadButtons;
+SDL_GameController *gamepad = nullptr; // the one in use
+std::u32string typed;
+
+void TakeText(const char *utf8)
+{
+	char *utf32 = SDL_iconv_string("UTF-32LE", "UTF-8", utf8, std::strlen(utf8) + 1);
+	if (utf32)
+		typed += reinterpret_cast<const char32_t *>(utf32);
+	SDL_free(utf32);
+}
+
+void TakeKey(const SDL_KeyboardEvent &key)
+{
+	if (!key.repeat)
+		keys.Set(key.keysym.scancode, key.type == SDL_KEYDOWN);
+	const SDL_Keycode code = key.keysym.sym;
+	if (key.type == SDL_KEYDOWN && (code == SDLK_BACKSPACE || code == SDLK_RETURN || code == SDLK_ESCAPE))
+		typed += char32_t(code);
+}
+
+// Window coordinates may be coarser than the pixels that the picture is measured in.
+void TakeMouseMotion(const SDL_MouseMotionEvent &motion)
+{
+	const DisplayRect rect = DisplayGetRect();
+	int width, height;
+	SDL_GetWindowSize(SDL_GetWindowFromID(motion.windowID), &width, &height);
+	const float x = (float(motion.x) + 0.5f) * float(rect.windowWidth) / float(std::max(width, 1));
+	const float y = (float(motion.y) + 0.5f) * float(rect.windowHeight) / float(std::max(height, 1));
+	input.mouseX = std::clamp((x - float(rect.x)) * 2 / float(rect.width) - 1, -1.0f, 1.0f);
+	input.mouseY = std::clamp((y - float(rect.y)) * 2 / float(rect.height) - 1, -1.0f, 1.0f);
+	input.mouseMovedX += float(motion.xrel);
+	input.mouseMovedY += float(motion.yrel);
+	input.mouseInside = true;
+}
+
+void TakeGamepad(int device)
+{
+	if (!gamepad)
+		gamepad = SDL_GameControllerOpen(device);
+	input.hasGamepad = gamepad;
+}
+
+void DropGamepad(SDL_JoystickID id)
+{
+	if (gamepad != SDL_GameControllerFromInstanceID(id))
+		return;
+	SDL_GameControllerClose(gamepad);
+	gamepad = nullptr;
+	gamepadButtons = {};
+	std::fill(std::begin(input.gamepadAxes), std::end(input.gamepadAxes), 0.0f);
+	for (int i = 0; i < SDL_NumJoysticks(); i++)
+	{
+		if (SDL_IsGameController(i))
+			TakeGamepad(i);
+	}
+	input.hasGamepad = gamepad;
+}
+
+bool IsFromOurGamepad(SDL_JoystickID id)
+{
+	return gamepad && gamepad == SDL_GameControllerFromInstanceID(id);
+}
+
+void TakeEvent(const SDL_Event &event)
+{
+	switch (event.type)
+	{
+	case SDL_QUIT:
+		OSShutdownSystem();
+		break;
+	case SDL_KEYDOWN:
+	case SDL_KEYUP:
+		TakeKey(event.key);
+		break;
+	case SDL_TEXTINPUT:
+		TakeText(event.text.text);
+		break;
+	case SDL_MOUSEMOTION:
+		TakeMouseMotion(event.motion);
+		break;
+	case SDL_MOUSEBUTTONDOWN:
+	case SDL_MOUSEBUTTONUP:
+		mouseButtons.Set(event.button.button - 1, event.type == SDL_MOUSEBUTTONDOWN);
+		break;
+	case SDL_MOUSEWHEEL:
+		input.wheel += event.wheel.preciseY;
+		break;
+	case SDL_WINDOWEVENT:
+		if (event.window.event == SDL_WINDOWEVENT_LEAVE)
+			input.mouseInside = false;
+		break;
+	case SDL_CONTROLLERDEVICEADDED:
+		TakeGamepad(event.cdevice.which);
+		break;
+	case SDL_CONTROLLERDEVICEREMOVED:
+		DropGamepad(event.cdevice.which);
+		break;
+	case SDL_CONTROLLERAXISMOTION:
+		if (IsFromOurGamepad(event.caxis.which) && event.caxis.axis < std::size(input.gamepadAxes))
+			input.gamepadAxes[event.caxis.axis] = std::max(float(event.caxis.value) / 32767, -1.0f);
+		break;
+	case SDL_CONTROLLERBUTTONDOWN:
+	case SDL_CONTROLLERBUTTONUP:
+		if (IsFromOurGamepad(event.cbutton.which))
+			gamepadButtons.Set(event.cbutton.button, event.type == SDL_CONTROLLERBUTTONDOWN);
+		break;
+	}
+}
+
+struct Clock
+{
+	bool fixed = std::getenv("HALVECS_FIXED_STEP");
+	int64_t wound = 0; // milliseconds that were added by hand or by frames
+	std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+};
+
+Clock &TheClock()
+{
+	static Clock clock;
+	return clock;
+}
+
+} // namespace
+
+void ConsoleTuneMemory()
+{
+	// The software renderer takes and returns large blocks in every frame. Left to itself the C library hands each
+	// back to the system, which costs two frames out of three.
+	mallopt(M_MMAP_THRESHOLD, 32 << 20);
+	mallopt(M_TRIM_THRESHOLD, 512 << 20);
+	mallopt(M_TOP_PAD, 64 << 20);
+}
+
+void ConsoleStartAgain(char **arguments)
+{
+	SDL_Quit();
+	// What was planned by frame numbers was for the first start.
+	unsetenv("HALVECS_SHOT");
+	unsetenv("HALVECS_COMMANDS");
+	execv("/proc/self/exe", arguments);
+	std::perror("The program cannot be started again");
+	std::exit(EXIT_FAILURE);
+}
+
+void ConsoleWait()
+{
+	if (ConsoleClock::IsFixed())
+		ConsoleClock::Advance(1);
+	else
+		SDL_Delay(1);
+	DisplayTakeEvents();
+}
+
+std::string ConsoleNextCommand()
+{
+	static const std::vector<FrameText> plan = DisplayReadPlan("HALVECS_COMMANDS", ';');
+	static size_t next = 0;
+	if (next == plan.size() || plan[next].frame > DisplayFramesShown())
+		return {};
+	return plan[next++].text;
+}
+
+void ConsoleClock::SetFixed(bool fixed)
+{
+	Clock &clock = TheClock();
+	clock.wound = Now();
+	clock.start = std::chrono::steady_clock::now();
+	clock.fixed = fixed;
+}
+
+bool ConsoleClock::IsFixed()
+{
+	return TheClock().fixed;
+}
+
+int64_t ConsoleClock::Now()
+{
+	const Clock &clock = TheClock();
+	if (clock.fixed)
+		return clock.wound;
+	const auto passed = std::chrono::steady_clock::now() - clock.start;
+	return clock.wound + std::chrono::duration_cast<std::chrono::milliseconds>(passed).count();
+}
+
+void ConsoleClock::Advance(int64_t milliseconds)
+{
+	TheClock().wound += milliseconds;
+}
+
+void DisplayTakeEvents()
+{
+	SDL_Event event;
+	while (SDL_PollEvent(&event))
+		TakeEvent(event);
+}
+
+ConsoleInput ConsoleReadInput()
+{
+	DisplayTakeEvents();
+	input.keys = keys.Read();
+	input.mouseButtons = uint32_t(mouseButtons.Read().to_ulong());
+	input.gamepadButtons = uint32_t(gamepadButtons.Read().to_ulong());
+	const ConsoleInput read = input;
+	input.mouseMovedX = input.mouseMovedY = input.wheel = 0;
+	return read;
+}
+
+std::u32string ConsoleReadText()
+{
+	return std::exchange(typed, {});
+}

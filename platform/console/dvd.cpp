@@ -1,0 +1,141 @@
+#include "platform/console/dvd.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <set>
+#include <sys/stat.h>
+
+namespace
+{
+struct DiscFile
+{
+	std::string key; // the path within the disc in small letters
+	std::string path;
+};
+
+std::filesystem::path s_Root;
+std::vector<DiscFile> s_Files; // sorted by key; the index is the entry number
+bool s_bReadFailed = false;
+
+std::string MakeKey(const char *path)
+{
+	std::string key;
+	while (*path)
+	{
+		const size_t length = strcspn(path, "/\\");
+		const std::string part(path, length);
+		path += length + (path[length] != 0);
+		if (!part.empty() && part != ".")
+			key += (key.empty() ? "" : "/") + part;
+	}
+	std::transform(key.begin(), key.end(), key.begin(), [](unsigned char c) { return std::tolower(c); });
+	return key;
+}
+
+// A link may only lead to another place of the disc.
+bool LiesOnDisc(const std::filesystem::directory_entry &entry)
+{
+	if (!entry.is_symlink())
+		return true;
+	std::error_code error;
+	const std::filesystem::path target = std::filesystem::canonical(entry.path(), error);
+	return !error && std::mismatch(s_Root.begin(), s_Root.end(), target.begin(), target.end()).first == s_Root.end();
+}
+} // namespace
+
+std::string DVDInit()
+{
+	s_Files.clear();
+	s_bReadFailed = false;
+	std::error_code error;
+	const char *folder = std::getenv("HALVECS_DISC");
+	s_Root = folder ? std::filesystem::path(folder)
+	                : std::filesystem::read_symlink("/proc/self/exe", error).parent_path() / "disc";
+	const std::filesystem::path named = s_Root;
+	s_Root = std::filesystem::canonical(named, error);
+	auto entry = std::filesystem::recursive_directory_iterator(s_Root, error);
+	if (error)
+		return "The game's data is not there: " + named.string() + " (HALVECS_DISC names another folder)";
+
+	for (; entry != std::filesystem::recursive_directory_iterator(); entry.increment(error))
+	{
+		if (entry->is_regular_file(error) && LiesOnDisc(*entry))
+			s_Files.push_back({MakeKey(entry->path().lexically_relative(s_Root).c_str()), entry->path().string()});
+	}
+	std::sort(s_Files.begin(), s_Files.end(), [](const DiscFile &a, const DiscFile &b) { return a.key < b.key; });
+	return "";
+}
+
+int32_t DVDConvertPathToEntrynum(const char *path)
+{
+	const std::string key = MakeKey(path);
+	const auto file = std::lower_bound(s_Files.begin(), s_Files.end(), key,
+	                                   [](const DiscFile &a, const std::string &b) { return a.key < b; });
+	return file != s_Files.end() && file->key == key ? static_cast<int32_t>(file - s_Files.begin()) : -1;
+}
+
+bool DVDOpen(const char *path, DVDFileInfo *file)
+{
+	const int32_t entry = DVDConvertPathToEntrynum(path);
+	std::FILE *stream = entry >= 0 ? std::fopen(s_Files[entry].path.c_str(), "rb") : nullptr;
+	if (!stream)
+		return false;
+
+	struct stat status;
+	if (fstat(fileno(stream), &status) != 0 || status.st_size > UINT32_MAX)
+	{
+		std::fclose(stream);
+		return false;
+	}
+	*file = {stream, static_cast<uint32_t>(status.st_size), 0};
+	return true;
+}
+
+bool DVDClose(DVDFileInfo *file)
+{
+	const bool closed = std::fclose(file->stream) == 0;
+	*file = {};
+	return closed;
+}
+
+int32_t DVDRead(DVDFileInfo *file, void *destination, uint32_t size, uint32_t offset)
+{
+	// Seeking to where the stream stands would throw its read-ahead away.
+	if (file->position != offset && std::fseek(file->stream, offset, SEEK_SET) != 0)
+		return -1;
+	size = std::min<uint32_t>(size, INT32_MAX);
+	const size_t got = std::fread(destination, 1, size, file->stream);
+	file->position = offset + static_cast<uint32_t>(got);
+	s_bReadFailed = std::ferror(file->stream) != 0;
+	std::clearerr(file->stream);
+	return s_bReadFailed ? -1 : static_cast<int32_t>(got);
+}
+
+int32_t DVDGetDriveStatus()
+{
+	std::error_code error;
+	if (!std::filesystem::is_directory(s_Root, error))
+		return 4;
+	return s_bReadFailed ? 11 : 0;
+}
+
+std::vector<std::string> DVDListFolder(const char *path, bool files)
+{
+	std::string folder = MakeKey(path);
+	if (!folder.empty())
+		folder += '/';
+	std::set<std::string> names;
+	for (const DiscFile &file : s_Files)
+	{
+		if (file.key.compare(0, folder.size(), folder) != 0)
+			continue;
+		const std::string below = file.path.substr(file.path.size() - file.key.size() + folder.size());
+		const size_t end = below.find('/');
+		if (files == (end == std::string::npos))
+			names.insert(below.substr(0, end));
+	}
+	return {names.begin(), names.end()};
+}

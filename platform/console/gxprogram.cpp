@@ -1,0 +1,339 @@
+#include "platform/console/gxprogram.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstdio>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <unordered_map>
+
+namespace
+{
+
+using enum GXTevInput;
+
+bool Uses(const GXTevInput (&inputs)[4], GXTevInput one, GXTevInput other)
+{
+	return std::any_of(std::begin(inputs), std::end(inputs), [=](GXTevInput i) { return i == one || i == other; });
+}
+
+void Replace(GXTevInput (&inputs)[4], GXTevInput one, GXTevInput other)
+{
+	for (GXTevInput &input : inputs)
+	{
+		if (input == one || input == other)
+			input = ZERO;
+	}
+}
+
+void ReduceStage(TevStage &stage)
+{
+	if (stage.map == kNone || stage.coordinate == kNone)
+	{
+		Replace(stage.color, TEXC, TEXA);
+		Replace(stage.alpha, TEXC, TEXA);
+	}
+	if (stage.channel == kNone)
+	{
+		Replace(stage.color, RASC, RASA);
+		Replace(stage.alpha, RASC, RASA);
+	}
+	if (!Uses(stage.color, TEXC, TEXA) && !Uses(stage.alpha, TEXC, TEXA))
+		stage.map = stage.coordinate = kNone;
+	if (!Uses(stage.color, RASC, RASA) && !Uses(stage.alpha, RASC, RASA))
+		stage.channel = kNone;
+	if (!Uses(stage.color, KONST, KONST))
+		stage.konstantColor = 0;
+	if (!Uses(stage.alpha, KONST, KONST))
+		stage.konstantAlpha = 0;
+}
+
+struct KeyHash
+{
+	size_t operator()(const ProgramKey &key) const
+	{
+		static_assert(std::has_unique_object_representations_v<ProgramKey>);
+		return std::hash<std::string_view>()({reinterpret_cast<const char *>(&key), sizeof key});
+	}
+};
+
+// ---- Writing the shaders
+
+const char *const kRegisters[] = {"previous", "register0", "register1", "register2"};
+
+std::string Number(uint32_t number)
+{
+	return std::to_string(number);
+}
+
+// Registers can hold more than eight bits, but only as the last input, d.
+std::string InputText(const TevStage &stage, GXTevInput input, bool alpha, bool isD)
+{
+	const char *part = alpha ? ".a" : ".rgb";
+	const std::string konstant = "konstants[" + Number(alpha ? stage.konstantAlpha : stage.konstantColor) + "]";
+	const auto registerText = [&](int number, const char *parts)
+	{
+		const std::string text = std::string(kRegisters[number]) + (alpha ? ".a" : parts);
+		return isD ? text : "(" + text + " & 255)";
+	};
+	switch (input)
+	{
+	case ZERO:
+		return "0";
+	case ONE:
+		return "255";
+	case KONST:
+		return konstant + part;
+	case TEXC:
+		return std::string("texel") + part;
+	case TEXA:
+		return "texel.a";
+	case RASC:
+		return std::string("channel") + part;
+	case RASA:
+		return "channel.a";
+	case CPREV:
+	case C0:
+	case C1:
+	case C2:
+		return registerText((int(input) - int(CPREV)) / 2, ".rgb");
+	case APREV:
+	case A0:
+	case A1:
+	case A2:
+		return registerText((int(input) - int(APREV)) / 2, ".aaa");
+	}
+	return "0";
+}
+
+// (1 - c) a + c b, with c stretched from 0..255 to 0..256
+std::string MixText(const std::string &a, const std::string &b, const std::string &c)
+{
+	if (c == "0" || a == b)
+		return a;
+	if (c == "255")
+		return b;
+	if (a == "0")
+		return "((" + b + " * Stretch(" + c + ") + 128) >> 8)";
+	if (b == "0")
+		return "((" + a + " * (256 - Stretch(" + c + ")) + 128) >> 8)";
+	return "((" + a + " * (256 - Stretch(" + c + ")) + " + b + " * Stretch(" + c + ") + 128) >> 8)";
+}
+
+std::string CombineText(const TevStage &stage, bool alpha)
+{
+	const GXTevInput(&inputs)[4] = alpha ? stage.alpha : stage.color;
+	const TevStage::Operation &operation = alpha ? stage.alphaOp : stage.colorOp;
+	const std::string mix =
+	    MixText(InputText(stage, inputs[0], alpha, false), InputText(stage, inputs[1], alpha, false),
+	            InputText(stage, inputs[2], alpha, false));
+	const std::string d = InputText(stage, inputs[3], alpha, true);
+
+	std::string value =
+	    d == "0" && operation.op == GXTevAdd ? mix : d + (operation.op == GXTevAdd ? " + " : " - ") + mix;
+	if (operation.scale == GXTevTimes2 || operation.scale == GXTevTimes4)
+		value = "(" + value + ") * " + Number(1u << operation.scale);
+	else if (operation.scale == GXTevHalf)
+		value = "(" + value + ") >> 1";
+	value = alpha ? "int(" + value + ")" : "ivec3(" + value + ")";
+	return "clamp(" + value + (operation.clamp ? ", 0, 255)" : ", -1024, 1023)");
+}
+
+std::string StageText(const TevStage &stage)
+{
+	std::string text = "\t{\n";
+	if (stage.map != kNone)
+	{
+		text += "\t\tivec4 texel = ivec4(texture(maps[" + Number(stage.map) + "], coordinates[" +
+		        Number(stage.coordinate) + "]) * 255.0 + 0.5);\n";
+	}
+	// Both are worked out before either is kept.
+	text += "\t\tivec3 color = " + CombineText(stage, false) + ";\n";
+	text += "\t\tint alpha = " + CombineText(stage, true) + ";\n";
+	text += std::string("\t\t") + kRegisters[stage.colorOp.result] + ".rgb = color;\n";
+	text += std::string("\t\t") + kRegisters[stage.alphaOp.result] + ".a = alpha;\n\t}\n";
+	return text;
+}
+
+std::string AlphaTestText(uint32_t compare)
+{
+	constexpr const char *kComparisons[] = {"", "<", "==", "<=", ">", "!=", ">="};
+	if (compare == GXAlways)
+		return "";
+	if (compare == GXNever)
+		return "\tdiscard;\n";
+	return std::string("\tif (!((previous.a & 255) ") + kComparisons[compare] + " alphaReference))\n\t\tdiscard;\n";
+}
+
+const char *const kVertexShader = R"(
+layout(location = 0) in vec3 position;
+layout(location = 1) in vec3 normal;
+layout(location = 2) in vec4 color; // of 0xRRGGBBAA, the last byte comes first
+layout(location = 3) in vec2 texCoords[TEXCOORDS];
+
+uniform vec4 clipRows[4];
+uniform vec4 viewRows[3];
+uniform vec4 normalRows[3];
+uniform vec4 textureRows[8];
+uniform vec4 lights[32]; // position, direction, colour and distance curve of each; their fourth parts are the cone's curve
+uniform int lightCount;
+
+out vec4 channelColor;
+out vec2 coordinates[TEXCOORDS];
+
+#if LIT
+vec3 Light()
+{
+	vec4 point = vec4(position, 1.0);
+	vec3 place = vec3(dot(viewRows[0], point), dot(viewRows[1], point), dot(viewRows[2], point));
+	vec3 facing = vec3(dot(normalRows[0].xyz, normal), dot(normalRows[1].xyz, normal), dot(normalRows[2].xyz, normal));
+	vec3 sum = vec3(0.0);
+	for (int i = 0; i < 4 * lightCount; i += 4)
+	{
+		vec3 towards = lights[i].xyz - place;
+		float squared = max(dot(towards, towards), 1e-12);
+		float distance = sqrt(squared);
+		towards /= distance;
+		float cosine = max(-dot(towards, lights[i + 1].xyz), 0.0);
+		float cone = max(lights[i].w + cosine * (lights[i + 1].w + cosine * lights[i + 2].w), 0.0);
+		float fall = dot(lights[i + 3].xyz, vec3(1.0, distance, squared));
+		sum += lights[i + 2].rgb * (max(dot(facing, towards), 0.0) * cone / fall);
+	}
+	return min(sum, 1.0);
+}
+#endif
+
+void main()
+{
+	vec4 point = vec4(position, 1.0);
+	gl_Position = vec4(dot(clipRows[0], point), dot(clipRows[1], point), dot(clipRows[2], point), dot(clipRows[3], point));
+	for (int i = 0; i < TEXCOORDS; i++)
+	{
+		vec4 coordinate = vec4(texCoords[i], 1.0, 1.0);
+		coordinates[i] = vec2(dot(textureRows[2 * i], coordinate), dot(textureRows[2 * i + 1], coordinate));
+	}
+	channelColor = VERTEX_COLOR ? color.abgr : vec4(1.0);
+#if LIT
+	channelColor.rgb *= Light();
+#endif
+}
+)";
+
+const char *const kFragmentShaderHead = R"(
+uniform sampler2D maps[8];
+uniform ivec4 konstants[4];
+uniform ivec4 registers[4]; // what they start with
+uniform int alphaReference;
+uniform ivec4 fogColor;
+uniform vec4 fogCurve;
+
+in vec4 channelColor;
+in vec2 coordinates[TEXCOORDS];
+out vec4 pixel;
+
+// From 0..255 to 0..256
+int Stretch(int value) { return value + (value >> 7); }
+ivec3 Stretch(ivec3 value) { return value + (value >> 7); }
+
+void main()
+{
+	ivec4 previous = registers[0], register0 = registers[1], register1 = registers[2], register2 = registers[3];
+	ivec4 channel = ivec4(channelColor * 255.0 + 0.5);
+)";
+
+const char *const kFragmentShaderEnd = R"(
+	ivec3 color = previous.rgb & 255;
+#if FOG
+	float fog = fogCurve.x / (fogCurve.y - gl_FragCoord.z) - fogCurve.z;
+	int thickness = int(clamp(fog, 0.0, 1.0) * 256.0 + 0.5);
+	color = (color * (256 - thickness) + fogColor.rgb * thickness + 128) >> 8;
+#endif
+	pixel = vec4(color, previous.a & 255) / 255.0;
+}
+)";
+
+GLuint Compile(GLenum kind, const std::string &text)
+{
+	const GLuint shader = gl.CreateShader(kind);
+	const char *lines = text.c_str();
+	gl.ShaderSource(shader, 1, &lines, nullptr);
+	gl.CompileShader(shader);
+	return shader;
+}
+
+Program MakeProgram(const ProgramKey &key)
+{
+	uint32_t texCoords = 1;
+	std::string stages;
+	for (uint32_t i = 0; i < key.stageCount; i++)
+	{
+		stages += StageText(key.stages[i]);
+		if (key.stages[i].coordinate != kNone)
+			texCoords = std::max(texCoords, key.stages[i].coordinate + 1u);
+	}
+	const std::string settings = "#version 330 core\n#define LIT " + Number(key.lit) + "\n#define FOG " +
+	                             Number(key.fog) + "\n#define VERTEX_COLOR " + (key.vertexColor ? "true" : "false") +
+	                             "\n#define TEXCOORDS " + Number(texCoords) + "\n";
+
+	Program program;
+	program.name = LinkProgram(settings + kVertexShader, settings + kFragmentShaderHead + stages +
+	                                                         AlphaTestText(key.alphaCompare) + kFragmentShaderEnd);
+	const auto find = [&](const char *uniform) { return gl.GetUniformLocation(program.name, uniform); };
+	program.clipRows = find("clipRows");
+	program.viewRows = find("viewRows");
+	program.normalRows = find("normalRows");
+	program.textureRows = find("textureRows");
+	program.lights = find("lights");
+	program.lightCount = find("lightCount");
+	program.konstants = find("konstants");
+	program.registers = find("registers");
+	program.alphaReference = find("alphaReference");
+	program.fogColor = find("fogColor");
+	program.fogCurve = find("fogCurve");
+
+	gl.UseProgram(program.name);
+	for (int map = 0; map < 8; map++)
+		gl.Uniform1i(find(("maps[" + Number(map) + "]").c_str()), map);
+	return program;
+}
+
+} // namespace
+
+void ProgramKey::Reduce()
+{
+	for (TevStage &stage : stages)
+		ReduceStage(stage);
+	std::fill(stages + stageCount, std::end(stages), TevStage());
+	if (std::none_of(stages, stages + stageCount, [](const TevStage &stage) { return stage.channel != kNone; }))
+		lit = vertexColor = false;
+}
+
+Program &FindProgram(const ProgramKey &reduced)
+{
+	static std::unordered_map<ProgramKey, Program, KeyHash> programs;
+	const auto found = programs.find(reduced);
+	return found != programs.end() ? found->second : programs.emplace(reduced, MakeProgram(reduced)).first->second;
+}
+
+GLuint LinkProgram(const std::string &vertexShader, const std::string &fragmentShader)
+{
+	const GLuint program = gl.CreateProgram();
+	for (const GLuint shader : {Compile(GL_VERTEX_SHADER, vertexShader), Compile(GL_FRAGMENT_SHADER, fragmentShader)})
+	{
+		gl.AttachShader(program, shader);
+		gl.DeleteShader(shader); // with the program
+	}
+	gl.LinkProgram(program);
+
+	GLint linked = 0;
+	gl.GetProgramiv(program, GL_LINK_STATUS, &linked);
+	if (!linked)
+	{
+		char message[2000] = "";
+		gl.GetProgramInfoLog(program, sizeof message, nullptr, message);
+		std::fprintf(stderr, "OpenGL refuses a shader: %s\n", message);
+		assert(false);
+	}
+	return program;
+}

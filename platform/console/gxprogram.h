@@ -1,0 +1,57 @@
+#pragma once
+
+#include "platform/console/gl.h"
+#include "platform/console/gx.h"
+
+#include <cstdint>
+#include <string>
+
+// The colour combiner, the lighting and what else needs a shader, as OpenGL programs. One is made for each set-up that
+// occurs, a few dozen ever; the first draw with a new one costs the player a few frames.
+
+constexpr uint32_t kTevStages = 8;
+constexpr uint32_t kTexCoords = 4;
+
+struct TevStage
+{
+	struct Operation
+	{
+		uint8_t op = GXTevAdd, scale = GXTevTimes1;
+		bool clamp = true;
+		uint8_t result = GXTevPrevious;
+		bool operator==(const Operation &) const = default;
+	};
+
+	GXTevInput color[4] = {}, alpha[4] = {}; // a, b, c, d
+	uint8_t coordinate = kNone, map = kNone, channel = kNone;
+	uint8_t konstantColor = 0, konstantAlpha = 0;
+	Operation colorOp, alphaOp;
+	bool operator==(const TevStage &) const = default;
+};
+
+// Everything that tells one program from another. Only bytes, so that it can be hashed as it lies.
+struct ProgramKey
+{
+	TevStage stages[kTevStages];
+	uint8_t stageCount = 1;
+	uint8_t alphaCompare = GXAlways;
+	bool lit = false, vertexColor = false, fog = false;
+	bool operator==(const ProgramKey &) const = default;
+
+	void Reduce(); // clears what makes no difference, so that equal pictures share a program
+};
+
+// Where the vertex attributes lie
+constexpr uint32_t kPositionSlot = 0, kNormalSlot = 1, kColorSlot = 2, kTexCoordSlot = 3;
+
+struct Program
+{
+	GLuint name = 0;
+	GLint clipRows = -1, viewRows = -1, normalRows = -1, textureRows = -1, lights = -1, lightCount = -1;
+	GLint konstants = -1, registers = -1, alphaReference = -1, fogColor = -1, fogCurve = -1;
+	// Of the state that its uniforms hold
+	uint32_t transformSerial = 0, textureSerial = 0, lightSerial = 0, pixelSerial = 0;
+};
+
+Program &FindProgram(const ProgramKey &reduced);
+GLuint LinkProgram(const std::string &vertexShader, const std::string &fragmentShader);

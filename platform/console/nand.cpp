@@ -1,0 +1,283 @@
+#include "platform/console/nand.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <filesystem>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+namespace
+{
+constexpr const char *HOME = "/data";
+constexpr const char *TEMPORARY = "/tmp";
+
+std::string s_sRoot;
+std::string s_sCurrent = HOME;
+
+int32_t GetResult(int error)
+{
+	switch (error)
+	{
+	case 0:
+		return 0;
+	case ENOENT:
+	case ENOTDIR:
+		return NAND_RESULT_NOEXISTS;
+	case EEXIST:
+		return NAND_RESULT_EXISTS;
+	case ENOSPC:
+	case EDQUOT:
+	case EFBIG:
+		return NAND_RESULT_MAXBLOCKS;
+	case EIO:
+		return NAND_RESULT_UNKNOWN;
+	default:
+		return NAND_RESULT_ACCESS;
+	}
+}
+
+std::string GetFullPath(const char *path)
+{
+	return *path == '/' ? path : s_sCurrent + "/" + path;
+}
+
+// Where a path of the save folder lies on the PC. Every step is looked at: one upward or one through a link would lead
+// out.
+int32_t GetHostPath(const char *path, std::string *host)
+{
+	*host = s_sRoot;
+	const std::string full = GetFullPath(path);
+	for (size_t start = 0, end; start < full.size(); start = end + 1)
+	{
+		end = std::min(full.find('/', start), full.size());
+		if (end == start)
+			continue;
+		if (full[start] == '.')
+			return NAND_RESULT_INVALID;
+		*host += "/" + full.substr(start, end - start);
+		struct stat status;
+		if (lstat(host->c_str(), &status) == 0 && S_ISLNK(status.st_mode))
+			return NAND_RESULT_ACCESS;
+	}
+	return 0;
+}
+
+// The file system keeps a new name only once its folder is written too.
+bool FlushFolder(const std::string &file)
+{
+	const int folder = open(file.substr(0, file.rfind('/')).c_str(), O_RDONLY | O_DIRECTORY);
+	const bool flushed = folder >= 0 && fsync(folder) == 0;
+	if (folder >= 0)
+		close(folder);
+	return flushed;
+}
+
+// A replacement that failed once stays a failure until it is closed, and is then thrown away.
+int32_t NoteFailure(NANDFileInfo *file)
+{
+	const int32_t result = GetResult(errno);
+	if (!file->target.empty() && file->error == 0)
+		file->error = result;
+	return result;
+}
+
+std::string FindSaveFolder()
+{
+	if (const char *folder = std::getenv("HALVECS_SAVE"))
+		return std::filesystem::absolute(folder).string();
+	if (const char *data = std::getenv("XDG_DATA_HOME"); data && *data == '/')
+		return std::string(data) + "/halvecs";
+	const char *home = std::getenv("HOME");
+	return std::string(home ? home : "") + "/.local/share/halvecs";
+}
+} // namespace
+
+std::string NANDInit()
+{
+	s_sRoot = FindSaveFolder();
+	s_sCurrent = HOME;
+	std::error_code error;
+	std::filesystem::remove_all(s_sRoot + TEMPORARY, error);
+	std::filesystem::create_directories(s_sRoot + HOME, error);
+	std::filesystem::create_directories(s_sRoot + TEMPORARY, error);
+	if (access((s_sRoot + HOME).c_str(), W_OK | X_OK) != 0 || access((s_sRoot + TEMPORARY).c_str(), W_OK | X_OK) != 0)
+		return "Nothing can be saved in " + s_sRoot + ": " + std::strerror(errno) +
+		       " (HALVECS_SAVE names another folder)";
+	return "";
+}
+
+int32_t NANDOpen(const char *path, NANDFileInfo *file)
+{
+	std::string host;
+	uint8_t type = 0;
+	int32_t result = NANDGetType(path, &type);
+	if (result == 0)
+		result = type == 1 ? GetHostPath(path, &host) : NAND_RESULT_INVALID;
+	if (result != 0)
+		return result;
+	*file = {};
+	file->stream = std::fopen(host.c_str(), "rb");
+	return file->stream ? 0 : GetResult(errno);
+}
+
+int32_t NANDOpenForReplacement(const char *path, NANDFileInfo *file, bool keepContents)
+{
+	std::string host;
+	uint8_t type = 0;
+	int32_t result = NANDGetType(path, &type);
+	if (result == 0 || result == NAND_RESULT_NOEXISTS)
+		result = type == 2 ? NAND_RESULT_INVALID : GetHostPath(path, &host);
+	if (result != 0)
+		return result;
+
+	*file = {};
+	file->target = host;
+	file->draft = host.insert(host.rfind('/') + 1, ".new-");
+	unlink(file->draft.c_str()); // left by a start that was cut short
+	file->stream = std::fopen(file->draft.c_str(), "wbx");
+	if (!file->stream)
+		return GetResult(errno);
+
+	NANDFileInfo old;
+	if (keepContents && type == 1 && NANDOpen(path, &old) == 0)
+	{
+		char buffer[4096];
+		int32_t got;
+		while ((got = NANDRead(&old, buffer, sizeof(buffer))) > 0)
+			NANDWrite(file, buffer, static_cast<uint32_t>(got));
+		if (got < 0)
+			file->error = got;
+		NANDClose(&old);
+	}
+	return 0;
+}
+
+int32_t NANDClose(NANDFileInfo *file)
+{
+	const bool replaces = !file->target.empty();
+	if (replaces && (std::fflush(file->stream) != 0 || fsync(fileno(file->stream)) != 0))
+		NoteFailure(file);
+	if (std::fclose(file->stream) != 0)
+		NoteFailure(file);
+	if (replaces && file->error == 0 && std::rename(file->draft.c_str(), file->target.c_str()) != 0)
+		NoteFailure(file);
+	if (replaces && file->error == 0 && !FlushFolder(file->target))
+		NoteFailure(file);
+	if (file->error != 0)
+		unlink(file->draft.c_str());
+	const int32_t result = file->error;
+	*file = {};
+	return result;
+}
+
+int32_t NANDRead(NANDFileInfo *file, void *destination, uint32_t size)
+{
+	const size_t got = std::fread(destination, 1, std::min<uint32_t>(size, INT32_MAX), file->stream);
+	return std::ferror(file->stream) ? GetResult(errno) : static_cast<int32_t>(got);
+}
+
+int32_t NANDWrite(NANDFileInfo *file, const void *source, uint32_t size)
+{
+	if (file->error == 0 && std::fwrite(source, 1, size, file->stream) != size)
+		NoteFailure(file);
+	return file->error != 0 ? file->error : static_cast<int32_t>(size);
+}
+
+int32_t NANDSeek(NANDFileInfo *file, int32_t offset, int32_t origin)
+{
+	if (std::fseek(file->stream, offset, origin) != 0)
+		return errno == EINVAL ? NAND_RESULT_INVALID : NoteFailure(file);
+	return static_cast<int32_t>(std::ftell(file->stream));
+}
+
+int32_t NANDGetLength(NANDFileInfo *file, uint32_t *length)
+{
+	struct stat status;
+	const bool written = file->target.empty() || std::fflush(file->stream) == 0;
+	if (!written || fstat(fileno(file->stream), &status) != 0)
+		return NoteFailure(file);
+	*length = static_cast<uint32_t>(status.st_size);
+	return 0;
+}
+
+int32_t NANDDelete(const char *path)
+{
+	std::string host;
+	const int32_t result = GetHostPath(path, &host);
+	return result != 0 ? result : GetResult(std::remove(host.c_str()) == 0 ? 0 : errno);
+}
+
+int32_t NANDCreateDir(const char *path)
+{
+	std::string host;
+	const int32_t result = GetHostPath(path, &host);
+	return result != 0 ? result : GetResult(mkdir(host.c_str(), 0777) == 0 ? 0 : errno);
+}
+
+int32_t NANDGetType(const char *path, uint8_t *type)
+{
+	std::string host;
+	const int32_t result = GetHostPath(path, &host);
+	struct stat status;
+	if (result != 0)
+		return result;
+	if (lstat(host.c_str(), &status) != 0)
+		return GetResult(errno);
+	if (!S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode))
+		return NAND_RESULT_ACCESS;
+	*type = S_ISDIR(status.st_mode) ? 2 : 1;
+	return 0;
+}
+
+int32_t NANDReadDir(const char *path, std::vector<std::string> *names)
+{
+	std::string host;
+	const int32_t result = GetHostPath(path, &host);
+	if (result != 0)
+		return result;
+	std::error_code error;
+	for (const auto &entry : std::filesystem::directory_iterator(host, error))
+	{
+		if (const std::string name = entry.path().filename(); name[0] != '.')
+			names->push_back(name);
+	}
+	std::sort(names->begin(), names->end());
+	return GetResult(error.value());
+}
+
+int32_t NANDChangeDir(const char *path)
+{
+	uint8_t type = 0;
+	const int32_t result = NANDGetType(path, &type);
+	if (result != 0)
+		return result;
+	if (type != 2)
+		return NAND_RESULT_NOEXISTS;
+	s_sCurrent = GetFullPath(path);
+	return 0;
+}
+
+std::string NANDGetCurrentDir()
+{
+	return s_sCurrent;
+}
+
+std::string NANDGetHomeDir()
+{
+	return HOME;
+}
+
+int32_t NANDCheck(uint32_t blocks, uint32_t files, uint32_t *answer)
+{
+	struct statvfs status;
+	if (statvfs(s_sRoot.c_str(), &status) != 0)
+		return GetResult(errno);
+	const bool fits = uint64_t(status.f_bavail) * status.f_frsize >= uint64_t(blocks) * 16384;
+	const bool countsFiles = status.f_files != 0; // some file systems make room for files as they come
+	*answer = (fits ? 0 : 4) | (countsFiles && status.f_favail < files ? 8 : 0);
+	return 0;
+}

@@ -1,0 +1,134 @@
+#include "platform/console/console.h"
+#include "platform/console/gx.h"
+#include "platform/console/os.h"
+#include "platform/console/vi.h"
+
+#include <SDL.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <gtest/gtest.h>
+
+namespace
+{
+
+class Console : public testing::Test
+{
+protected:
+	Console()
+	{
+		VIInit();
+		ConsoleClock::SetFixed(true);
+		ConsoleReadInput();
+		ConsoleReadText();
+	}
+
+	static void PushKey(SDL_Scancode scancode, bool down)
+	{
+		SDL_Event event = {};
+		event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
+		event.key.keysym.scancode = scancode;
+		event.key.keysym.sym = SDL_GetKeyFromScancode(scancode);
+		SDL_PushEvent(&event);
+	}
+
+	static void PushText(const char *text)
+	{
+		SDL_Event event = {};
+		event.type = SDL_TEXTINPUT;
+		std::strcpy(event.text.text, text);
+		SDL_PushEvent(&event);
+	}
+
+	static void PushMouse(int x, int y, int movedX, int movedY)
+	{
+		SDL_Event event = {};
+		event.type = SDL_MOUSEMOTION;
+		event.motion.windowID = 1;
+		event.motion.x = x;
+		event.motion.y = y;
+		event.motion.xrel = movedX;
+		event.motion.yrel = movedY;
+		SDL_PushEvent(&event);
+	}
+};
+
+TEST_F(Console, AKeyTappedBetweenTwoReadingsIsSeenOnce)
+{
+	PushKey(SDL_SCANCODE_W, true);
+	PushKey(SDL_SCANCODE_A, true);
+	PushKey(SDL_SCANCODE_A, false);
+	const ConsoleInput first = ConsoleReadInput(), second = ConsoleReadInput();
+	EXPECT_TRUE(first.keys[SDL_SCANCODE_W] && first.keys[SDL_SCANCODE_A]);
+	EXPECT_TRUE(second.keys[SDL_SCANCODE_W] && !second.keys[SDL_SCANCODE_A]);
+	PushKey(SDL_SCANCODE_W, false);
+	EXPECT_TRUE(ConsoleReadInput().keys.none());
+}
+
+TEST_F(Console, TypedTextComesInOrderWithItsControlKeys)
+{
+	PushText("Fü");
+	PushKey(SDL_SCANCODE_BACKSPACE, true);
+	PushText("r");
+	PushKey(SDL_SCANCODE_RETURN, true);
+	ConsoleWait();
+	EXPECT_EQ(ConsoleReadText(), U"Fü\br\r");
+	EXPECT_EQ(ConsoleReadText(), U"");
+}
+
+TEST_F(Console, TheMousePointsIntoThePicture)
+{
+	int width, height;
+	SDL_GetWindowSize(SDL_GetWindowFromID(1), &width, &height);
+	PushMouse(width * 3 / 4, 0, 5, -2);
+	PushMouse(width * 3 / 4, 0, 5, -2);
+	const ConsoleInput input = ConsoleReadInput();
+	EXPECT_NEAR(input.mouseX, 0.5f, 0.01f);
+	EXPECT_NEAR(input.mouseY, -1, 0.01f);
+	EXPECT_EQ(input.mouseMovedX, 10);
+	EXPECT_EQ(input.mouseMovedY, -4);
+	EXPECT_EQ(ConsoleReadInput().mouseMovedX, 0);
+}
+
+TEST_F(Console, ClosingTheWindowAndATerminationSignalPressPower)
+{
+	static int presses;
+	presses = 0;
+	OSSetPowerCallback([] { presses++; });
+	SDL_Event close = {};
+	close.type = SDL_QUIT;
+	SDL_PushEvent(&close);
+	ConsoleWait();
+	EXPECT_EQ(presses, 1);
+	std::raise(SIGTERM);
+	ConsoleWait();
+	EXPECT_EQ(presses, 2);
+	OSSetPowerCallback(nullptr);
+}
+
+TEST_F(Console, TheFixedClockMovesSixtyFramesToASecond)
+{
+	GXInit();
+	VISetBlack(false);
+	const int64_t start = OSGetTime();
+	for (int i = 0; i < 60; i++)
+	{
+		GXCopyDisp();
+		VIFlush();
+	}
+	EXPECT_EQ(OSGetTime() - start, 1000);
+}
+
+TEST(ConsoleDeathTest, WithoutOpenGLThereIsOneClearLine)
+{
+	GTEST_FLAG_SET(death_test_style, "threadsafe"); // a process that has no window yet
+	const auto start = []
+	{
+		setenv("SDL_VIDEODRIVER", "dummy", 1);
+		VIInit();
+	};
+	EXPECT_EXIT(start(), testing::ExitedWithCode(1), "^This game needs a display with OpenGL 3.3: [^\n]*\n$");
+}
+
+} // namespace

@@ -1,0 +1,199 @@
+#include "platform/console/vi.h"
+#include "platform/console/console.h"
+#include "platform/console/display.h"
+#include "platform/console/gl.h"
+#include "platform/console/os.h"
+
+#include <SDL.h>
+#include <stb/stb_image_write.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <sstream>
+#include <string>
+#include <vector>
+
+OpenGL gl;
+
+namespace
+{
+
+SDL_Window *window = nullptr;
+float shape = 1; // the picture's width by its height
+bool black = true;
+bool pictureCopied = false;
+uint32_t framesShown = 0;
+std::vector<FrameText> shots; // files to write
+uint64_t frameDue = 0;        // in SDL's performance counts
+
+[[noreturn]] void GiveUp(const char *reason)
+{
+	std::fprintf(stderr, "This game needs a display with OpenGL 3.3: %s\n", reason);
+	std::exit(EXIT_FAILURE);
+}
+
+void OpenWindow()
+{
+	const bool offscreen = std::strcmp(SDL_GetCurrentVideoDriver(), "offscreen") == 0;
+	const bool fullScreen = std::getenv("HALVECS_FULLSCREEN");
+	SDL_DisplayMode desktop = {};
+	SDL_GetDesktopDisplayMode(0, &desktop);
+	// Without a screen the window is as large as the display that the game sees: the reference picture.
+	int width = offscreen ? 640 : 1280, height = offscreen ? 456 : 720;
+	if (fullScreen)
+	{
+		width = desktop.w;
+		height = desktop.h;
+	}
+	else if (const char *size = std::getenv("HALVECS_WINDOW"))
+	{
+		if (std::sscanf(size, "%dx%d", &width, &height) != 2 || width < 64 || height < 64 || width > 16384 ||
+		    height > 16384)
+			GiveUp("HALVECS_WINDOW is not a size like 1280x960");
+	}
+
+	shape = float(width) / float(height);
+	if (fullScreen)
+		shape = DisplayIsWide() ? 16.0f / 9 : 4.0f / 3;
+	const Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI |
+	                     (fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : SDL_WINDOW_RESIZABLE);
+	window = SDL_CreateWindow("Halvecs", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
+}
+
+void LoadOpenGL()
+{
+#define LOAD_CALL(Type, Name)                                                                                          \
+	gl.Name = reinterpret_cast<Type>(SDL_GL_GetProcAddress("gl" #Name));                                               \
+	if (!gl.Name)                                                                                                      \
+		GiveUp("gl" #Name " is missing");
+	OPENGL_CALLS(LOAD_CALL)
+#undef LOAD_CALL
+}
+
+void SaveShot(const std::string &path)
+{
+	const DisplayRect rect = DisplayGetRect();
+	std::vector<uint8_t> pixels(size_t(rect.windowWidth) * rect.windowHeight * 3);
+	gl.BindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+	gl.PixelStorei(GL_PACK_ALIGNMENT, 1);
+	gl.ReadPixels(0, 0, rect.windowWidth, rect.windowHeight, GL_RGB, GL_UNSIGNED_BYTE, pixels.data());
+	const int stride = rect.windowWidth * 3;
+	// OpenGL's first row is the lowest.
+	const uint8_t *top = pixels.data() + size_t(stride) * (rect.windowHeight - 1);
+	if (!stbi_write_png(path.c_str(), rect.windowWidth, rect.windowHeight, 3, top, -stride))
+		std::fprintf(stderr, "%s: the picture cannot be written\n", path.c_str());
+}
+
+// A frame may come a little early, so that a screen of about 60 Hz sets the pace by itself.
+void WaitForFrameTime()
+{
+	const uint64_t second = SDL_GetPerformanceFrequency();
+	const uint64_t now = SDL_GetPerformanceCounter();
+	if (now + second / 1000 < frameDue)
+		SDL_Delay(Uint32((frameDue - now) * 1000 / second));
+	frameDue = std::max(frameDue, now) + second / 60;
+}
+
+} // namespace
+
+DisplayRect DisplayGetRect()
+{
+	DisplayRect rect;
+	SDL_GL_GetDrawableSize(window, &rect.windowWidth, &rect.windowHeight);
+	rect.width = std::min(rect.windowWidth, int(std::lround(float(rect.windowHeight) * shape)));
+	rect.height = std::min(rect.windowHeight, int(std::lround(float(rect.windowWidth) / shape)));
+	rect.x = (rect.windowWidth - rect.width) / 2;
+	rect.y = (rect.windowHeight - rect.height) / 2;
+	return rect;
+}
+
+bool DisplayIsWide()
+{
+	const char *aspect = std::getenv("HALVECS_ASPECT");
+	return aspect ? std::strcmp(aspect, "16:9") == 0 : shape > 1.55f;
+}
+
+void DisplayPictureCopied()
+{
+	pictureCopied = true;
+}
+
+uint32_t DisplayFramesShown()
+{
+	return framesShown;
+}
+
+std::vector<FrameText> DisplayReadPlan(const char *variable, char separator)
+{
+	std::vector<FrameText> plan;
+	const char *setting = std::getenv(variable);
+	std::istringstream list(setting ? setting : "");
+	for (std::string item; std::getline(list, item, separator);)
+	{
+		const size_t colon = item.find(':');
+		if (colon == std::string::npos)
+			std::fprintf(stderr, "%s: no frame number before \"%s\"\n", variable, item.c_str());
+		else
+			plan.push_back({std::strtoul(item.c_str(), nullptr, 10), item.substr(colon + 1)});
+	}
+	return plan;
+}
+
+void VIInit()
+{
+	black = true;
+	if (window)
+		return;
+	if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) < 0)
+		GiveUp(SDL_GetError());
+	SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+	SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+	SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+	OpenWindow();
+	if (!window || !SDL_GL_CreateContext(window))
+		GiveUp(SDL_GetError());
+	LoadOpenGL();
+	SDL_GL_SetSwapInterval(1);
+	SDL_ShowCursor(SDL_DISABLE); // the game draws its own
+	shots = DisplayReadPlan("HALVECS_SHOT", ',');
+}
+
+void VISetBlack(bool on)
+{
+	black = on;
+}
+
+void VIFlush()
+{
+	if (black)
+		DisplayPaint(0);
+	else if (!pictureCopied)
+		return;
+	if (pictureCopied)
+	{
+		framesShown++;
+		pictureCopied = false;
+		for (const FrameText &shot : shots)
+		{
+			if (shot.frame == framesShown)
+				SaveShot(shot.text);
+		}
+	}
+	SDL_GL_SwapWindow(window);
+	VIWaitForRetrace();
+}
+
+void VIWaitForRetrace()
+{
+	// In whole milliseconds a frame takes 17, 17 and 16.
+	static uint64_t retraces = 0;
+	retraces++;
+	if (ConsoleClock::IsFixed())
+		ConsoleClock::Advance(int64_t(retraces * 50 / 3 - (retraces - 1) * 50 / 3));
+	else
+		WaitForFrameTime();
+	DisplayTakeEvents();
+}

@@ -1,0 +1,318 @@
+#include "platform/wii/VeltraneEngine.h"
+
+#include "engine/app/KRPreferences.h"
+#include "engine/render/KRRenderer.h"
+#include "engine/render/TextureManager.h"
+#include "platform/console/sc.h"
+#include "platform/console/vi.h"
+
+#include <stb/stb_easy_font.h>
+
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
+namespace
+{
+
+using enum GXTevInput;
+
+constexpr float kWideAspect = 104.0f / 57, kNormalAspect = 4.0f / 3;
+constexpr uint8_t kPlainFilter[7] = {7, 7, 12, 12, 12, 7, 7};
+
+void DrawOverEverything(bool blend)
+{
+	GXSetZMode(true, GXAlways, false);
+	GXSetAlphaCompare(GXAlways, 0);
+	GXSetBlendMode(blend, GXBlendSourceAlpha, GXBlendInverseSourceAlpha);
+	GXSetCullMode(GXCullNone);
+	GXSetFog(GXFogNone, 0, 1, 1, 2, {});
+	GXLoadPosMtxImm({});
+	gKRRenderer->SetTransformIdentity(KRTRANSFORM_TEXTURE0);
+}
+
+// One stage that shows its texture, or a konstant colour when there is none
+void ShowPlain(GXTevInput color, GXTevInput alpha)
+{
+	gKRRenderer->ResetTevState();
+	gKRRenderer->SetNumTevStages(1);
+	gKRRenderer->SetTevColorOpStandard(0);
+	gKRRenderer->SetTevAlphaOpStandard(0);
+	GXSetTevOrder(0, 0, 0, kNone);
+	GXSetTevColorIn(0, ZERO, ZERO, ZERO, color);
+	GXSetTevAlphaIn(0, ZERO, ZERO, ZERO, alpha);
+}
+
+// After drawing past the renderer
+void GiveBackToRenderer()
+{
+	gKRRenderer->ResetTevState();
+	gKRRenderer->SetAllCurrentStates(0);
+}
+
+// ---- The built-in font: plain letters, with their accents written over them
+
+constexpr float kFontScale = 2, kLineHeight = 13 * kFontScale, kMargin = 40, kFirstLine = 100;
+
+struct Letter
+{
+	char base, accent;
+};
+
+std::vector<Letter> ReadLetters(const char *utf8)
+{
+	// From À to ÿ, which all begin with the same byte
+	constexpr char kBases[] = "AAAAAAACEEEEIIIIDNOOOOOxOUUUUYPBaaaaaaaceeeeiiiidnooooo/ouuuuypy";
+	constexpr char kAccents[] = "`'^~\"  ,`'^\"`'^\" ~`'^~\"  `'^\"'  `'^~\"  ,`'^\"`'^\" ~`'^~\"  `'^\"' \"";
+	static_assert(sizeof kBases == 65 && sizeof kAccents == 65);
+	std::vector<Letter> letters;
+	for (const char *byte = utf8; *byte; byte++)
+	{
+		const uint8_t value = uint8_t(*byte), next = uint8_t(byte[1]);
+		if (value == 0xC3 && next >= 0x80 && next < 0xC0)
+			letters.push_back({kBases[next - 0x80], kAccents[next - 0x80]});
+		else if (value < 0x80)
+			letters.push_back({*byte, ' '});
+		else if (value >= 0xC0)
+			letters.push_back({'?', ' '});
+	}
+	return letters;
+}
+
+float GetAdvance(const Letter &letter)
+{
+	char text[] = {letter.base, 0};
+	return letter.base == '\n' ? 0 : float(stb_easy_font_width(text)) * kFontScale;
+}
+
+void DrawCharacter(char character, float x, float y)
+{
+	struct Corner
+	{
+		float x, y, z;
+		uint8_t color[4];
+	} corners[200];
+	char text[] = {character, 0};
+	const int count = stb_easy_font_print(0, 0, text, nullptr, corners, sizeof corners) * 4;
+	GXVertex vertices[std::size(corners)];
+	for (int i = 0; i < count; i++)
+		vertices[i] = {x + corners[i].x * kFontScale, y + corners[i].y * kFontScale};
+	GXDrawVertices(GXQuads, vertices, uint32_t(count));
+}
+
+// Lines break between words; a word that is wider than the screen runs over its edge.
+void DrawText(const std::vector<Letter> &letters)
+{
+	float x = kMargin, y = kFirstLine;
+	const auto startLine = [&]
+	{
+		x = kMargin;
+		y += kLineHeight;
+	};
+	for (auto word = letters.begin(); word != letters.end();)
+	{
+		const auto end =
+		    std::find_if(word, letters.end(), [](const Letter &l) { return l.base == ' ' || l.base == '\n'; });
+		float width = 0;
+		for (auto letter = word; letter != end; ++letter)
+			width += GetAdvance(*letter);
+		if (x + width > float(kDisplayWidth) - kMargin)
+			startLine();
+		for (; word != end; ++word)
+		{
+			DrawCharacter(word->base, x, y);
+			const float raise = word->accent == ',' ? -2 : word->base < 'a' ? 3 : 1;
+			DrawCharacter(word->accent, x, y - raise * kFontScale);
+			x += GetAdvance(*word);
+		}
+		if (word == letters.end())
+			break;
+		x += GetAdvance(*word);
+		if (word->base == '\n')
+			startLine();
+		++word;
+	}
+}
+
+} // namespace
+
+VeltraneEngine *gVeltraneEngine = nullptr;
+
+VeltraneEngine::VeltraneEngine()
+{
+	gVeltraneEngine = this;
+	VIInit();
+	GXInit();
+	m_fDisplayAspect = SCGetAspectRatio() ? kWideAspect : kNormalAspect;
+	SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, 0));
+}
+
+VeltraneEngine::~VeltraneEngine()
+{
+	gVeltraneEngine = nullptr;
+}
+
+void VeltraneEngine::InitializeRenderer()
+{
+	m_pRenderer = std::make_unique<KRRenderer>();
+}
+
+void VeltraneEngine::DoneRender()
+{
+	if (m_bCursorVisible)
+		DrawAnimatedCursor();
+	m_nFramesRendered++;
+}
+
+void VeltraneEngine::SwapBuffers()
+{
+	if (m_nFramesRendered == 0)
+		return;
+	GXCopyDisp();
+	if (m_bBlackOutPending)
+		VISetBlack(false);
+	m_bBlackOutPending = false;
+	VIFlush();
+}
+
+// ---- Brightness
+
+void VeltraneEngine::SetBrightness(float factor)
+{
+	uint8_t filter[7];
+	for (size_t i = 0; i < std::size(filter); i++)
+		filter[i] = uint8_t(std::clamp(factor, 0.0f, 2.0f) * kPlainFilter[i]);
+	GXSetCopyFilter(filter);
+}
+
+// The lower half of the scale goes down to half the brightness only: below it nothing would be seen.
+void VeltraneEngine::SetBrightnessFromPref(int32_t preference)
+{
+	const float steps = float(std::clamp(preference, 0, 20));
+	SetBrightness(steps < 10 ? 0.5f + steps / 20 : steps / 10);
+}
+
+// ---- The pointer
+
+int32_t VeltraneEngine::InitAnimatedCursor(const char *texture, uint32_t width, uint32_t height, uint32_t hotSpotX,
+                                           uint32_t hotSpotY)
+{
+	gTextureManager->ReleaseTexture(m_nCursorTexture);
+	m_nCursorTexture = gTextureManager->AcquireTexture(texture, "wtx");
+	m_nCursorWidth = width;
+	m_nCursorHeight = height;
+	m_nHotSpotX = hotSpotX;
+	m_nHotSpotY = hotSpotY;
+	return m_nCursorTexture;
+}
+
+void VeltraneEngine::SetCursorPosition(float x, float y)
+{
+	m_fCursorX = x;
+	m_fCursorY = y;
+}
+
+void VeltraneEngine::DrawAnimatedCursor()
+{
+	if (!m_bCursorVisible || m_nCursorTexture < 0)
+		return;
+	gKRRenderer->SetViewport({0, 0, kDisplayWidth, kDisplayHeight, 0, 1});
+	GXSetProjection(C_MTXOrtho(1, -1, -1, 1, -1, 1), GXOrthographic);
+	DrawOverEverything(true);
+	ShowPlain(TEXC, TEXA);
+	gTextureManager->SetTexture(0, m_nCursorTexture);
+
+	const float halfWidth = 0.5f * float(m_nCursorWidth) / kDisplayWidth;
+	const float halfHeight = 0.5f * float(m_nCursorHeight) / kDisplayHeight;
+	const float x = m_fCursorX - float(m_nHotSpotX) / kDisplayWidth;
+	const float y = m_fCursorY - 0.5f * float(m_nHotSpotY) / kDisplayHeight;
+	const GXVertex corners[] = {{x - halfWidth, y + halfHeight, 0, 0, 0},
+	                            {x + halfWidth, y + halfHeight, 0, 1, 0},
+	                            {x + halfWidth, y - halfHeight, 0, 1, 1},
+	                            {x - halfWidth, y - halfHeight, 0, 0, 1}};
+	GXDrawVertices(GXQuads, corners, 4);
+	GiveBackToRenderer();
+}
+
+// ---- Plain text
+
+void VeltraneEngine::LowLevelError(const char *text)
+{
+	gKRRenderer->SetViewport({0, 0, kDisplayWidth, kDisplayHeight, 0, 1});
+	gKRRenderer->SetClearColor(15, 0, 15, 40);
+	gKRRenderer->Clear(true, true);
+	GXSetProjection(C_MTXOrtho(0, kDisplayHeight, 0, kDisplayWidth, -1, 1), GXOrthographic);
+	DrawOverEverything(false);
+	ShowPlain(ONE, ONE);
+	DrawText(ReadLetters(text));
+	GiveBackToRenderer();
+	DoneRender();
+	SwapBuffers();
+	gKRRenderer->SetClearColor(0, 0, 0, 0);
+}
+
+// ---- Movie frames
+
+void VeltraneEngine::THPGXYuv2RgbSetup()
+{
+	GXSetProjection(C_MTXOrtho(0, 1, 0, 1, -1, 1), GXOrthographic);
+	DrawOverEverything(false);
+
+	// Red and blue gather in the colour, green in the alpha; the last stage puts them together.
+	//     red    Y + 1.402 (V - 128)
+	//     green  Y - 0.344 (U - 128) - 0.714 (V - 128)
+	//     blue   Y + 1.772 (U - 128)
+	constexpr GXColor kKonstants[] = {{0, 0, 226, 88}, {179, 0, 0, 182}, {255, 0, 255, 128}};
+	constexpr uint32_t kU = 1, kV = 2, kY = 0;
+	constexpr struct
+	{
+		uint32_t map, konstant;
+		GXTevInput color[4], alpha[4];
+		GXTevOp alphaOp;
+		GXTevScale colorScale;
+		bool clamp;
+	} kStages[] = {
+	    {kU, 0, {ZERO, TEXC, KONST, C0}, {ZERO, TEXA, KONST, A0}, GXTevSubtract, GXTevTimes1, false},
+	    {kV, 1, {ZERO, TEXC, KONST, CPREV}, {ZERO, TEXA, KONST, APREV}, GXTevSubtract, GXTevTimes2, false},
+	    {kY, 2, {TEXC, ZERO, ZERO, CPREV}, {TEXA, ZERO, ZERO, APREV}, GXTevAdd, GXTevTimes1, true},
+	    {kY, 2, {APREV, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, KONST}, GXTevAdd, GXTevTimes1, true},
+	};
+	gKRRenderer->ResetTevState();
+	gKRRenderer->SetNumTevStages(uint8_t(std::size(kStages)));
+	for (uint32_t i = 0; i < std::size(kKonstants); i++)
+		gKRRenderer->SetGXKonstantColor(i, kKonstants[i]);
+	GXSetTevColorS10(GXTevRegister0, -90, 0, -114, 135);
+	for (uint32_t i = 0; i < std::size(kStages); i++)
+	{
+		const auto &stage = kStages[i];
+		GXSetTevOrder(i, 0, stage.map, kNone);
+		GXSetTevKColorSel(i, stage.konstant);
+		GXSetTevKAlphaSel(i, stage.konstant);
+		GXSetTevColorIn(i, stage.color[0], stage.color[1], stage.color[2], stage.color[3]);
+		GXSetTevAlphaIn(i, stage.alpha[0], stage.alpha[1], stage.alpha[2], stage.alpha[3]);
+		gKRRenderer->SetTevColorOpUnique(i, GXTevAdd, stage.colorScale, stage.clamp, GXTevPrevious);
+		gKRRenderer->SetTevAlphaOpUnique(i, stage.alphaOp, GXTevTimes1, stage.clamp, GXTevPrevious);
+	}
+}
+
+void VeltraneEngine::THPGXYuv2RgbDraw(const void *y, const void *u, const void *v, float left, float top, int16_t width,
+                                      int16_t height, float right, float bottom)
+{
+	const void *planes[] = {y, u, v};
+	for (uint32_t i = 0; i < std::size(planes); i++)
+	{
+		const int shift = i == 0 ? 0 : 1;
+		GXInitTexObj(m_aMoviePlanes[i], planes[i], uint32_t(width >> shift), uint32_t(height >> shift), GXPlane8, 1,
+		             false);
+		GXLoadTexObj(m_aMoviePlanes[i], i);
+	}
+	gTextureManager->ResetTexturesSet();
+	const GXVertex corners[] = {
+	    {left, top, 0, 0, 0}, {right, top, 0, 1, 0}, {right, bottom, 0, 1, 1}, {left, bottom, 0, 0, 1}};
+	GXDrawVertices(GXQuads, corners, 4);
+}
+
+void VeltraneEngine::THPGXRestore()
+{
+	GiveBackToRenderer();
+}

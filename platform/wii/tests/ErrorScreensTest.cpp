@@ -1,0 +1,45 @@
+#include "platform/wii/ErrorScreens.h"
+
+#include "engine/files/KRFile.h"
+#include "tests/TestFolders.h"
+
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+TEST(ErrorScreens, AMissingDiscIsNoticedUntilItIsBack)
+{
+	TestFolders folders;
+	EXPECT_EQ(DVDReadAsyncCheckForError(), 0);
+	std::filesystem::rename(folders.m_Root / "disc", folders.m_Root / "elsewhere");
+	EXPECT_EQ(DVDReadAsyncCheckForError(), 4);
+	std::filesystem::rename(folders.m_Root / "elsewhere", folders.m_Root / "disc");
+	EXPECT_EQ(DVDReadAsyncCheckForError(), 0);
+}
+
+TEST(ErrorScreens, TheStartSaysInOneLineWhatIsMissing)
+{
+	TestFolders folders;
+	const std::string nothing = folders.m_Root / "nothing";
+	setenv("HALVECS_DISC", nothing.c_str(), 1);
+	EXPECT_NE(WiiInit().find(nothing), std::string::npos);
+
+	setenv("HALVECS_DISC", (folders.m_Root / "disc").c_str(), 1);
+	setenv("HALVECS_SAVE", "/proc/nothing", 1); // where not even root may write
+	const std::string problem = WiiInit();
+	EXPECT_NE(problem.find("/proc/nothing"), std::string::npos);
+	EXPECT_EQ(problem.find('\n'), std::string::npos);
+}
+
+TEST(ErrorScreens, ACorruptSaveFileIsRemovedAndNotedDownOnce)
+{
+	TestFolders folders;
+	for (const char *name : {"Game0.txt", "Game1.txt"})
+	{
+		KRFile(name, "w").WriteString("corrupt");
+		EXPECT_EQ(NANDCheckResult(-12, name), -12); // an ordinary result
+		EXPECT_EQ(folders.ReadSaved(std::string("data/") + name), "corrupt");
+		EXPECT_EQ(NANDCheckResult(-5, name), -5);
+		EXPECT_EQ(folders.ReadSaved(std::string("data/") + name), "");
+	}
+	EXPECT_STREQ(folders.ReadSaved("data/Corrupt.txt").c_str(), "Game0.txt");
+}

@@ -1,0 +1,169 @@
+#include "platform/wii/SaveLoadSystem.h"
+
+#include "platform/wii/ErrorScreens.h"
+#include "tests/TestFolders.h"
+
+#include <csignal>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <random>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace std::string_literals;
+
+namespace
+{
+constexpr size_t GAME_SIZE = 330720;
+
+bool SaveGame(const std::string &bytes)
+{
+	SaveFileHandle file;
+	if (!gSaveLoadSystem->OpenSaveFolder("Halvec0", true))
+		return false;
+	bool saved = gSaveLoadSystem->OpenSaveFile("Game0.txt", &file);
+	saved = saved && gSaveLoadSystem->WriteSaveFileData(file, bytes.data(), static_cast<uint32_t>(bytes.size()));
+	saved = gSaveLoadSystem->CloseSaveFile(file) && saved;
+	return gSaveLoadSystem->CloseSaveFolder() == 0 && saved;
+}
+
+// Saves one game after the other, each of another letter, until somebody kills the process.
+[[noreturn]] void SaveForever()
+{
+	for (char letter = 'a';; letter = letter == 'z' ? 'a' : static_cast<char>(letter + 1))
+	{
+		if (!SaveGame(std::string(GAME_SIZE, letter)))
+			_exit(1);
+	}
+}
+} // namespace
+
+TEST(SaveLoadSystem, KeepsAWholeSaveWheneverTheProcessIsKilled)
+{
+	TestFolders folders;
+	ASSERT_TRUE(SaveGame(std::string(GAME_SIZE, 'A')));
+	std::mt19937 random(1);
+	int interrupted = 0;
+	for (int i = 0; i < 100; ++i)
+	{
+		const pid_t child = fork();
+		if (child == 0)
+			SaveForever();
+		usleep(random() % 10000);
+		kill(child, SIGKILL);
+		int status;
+		waitpid(child, &status, 0);
+		ASSERT_TRUE(WIFSIGNALED(status)); // it never failed to save
+
+		const std::string game = folders.ReadSaved("data/Halvec0/Game0.txt");
+		ASSERT_EQ(game, std::string(GAME_SIZE, game.empty() ? 0 : game[0]));
+		interrupted += std::filesystem::exists(folders.m_Root / "save/data/Halvec0/.new-Game0.txt");
+	}
+	EXPECT_GT(interrupted, 10); // else the moments were badly chosen
+	EXPECT_TRUE(SaveGame("after all this"));
+}
+
+TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
+{
+	TestFolders folders;
+	ASSERT_TRUE(SaveGame("old"));
+	const auto signalBefore = std::signal(SIGXFSZ, SIG_IGN);
+	rlimit limitBefore;
+	getrlimit(RLIMIT_FSIZE, &limitBefore);
+	for (const size_t space : {0, 1, 100000})
+	{
+		const rlimit limit = {space, limitBefore.rlim_max};
+		setrlimit(RLIMIT_FSIZE, &limit);
+		const bool savedLarge = SaveGame(std::string(GAME_SIZE, 'x'));
+		const bool savedSmall = SaveGame("no"); // is written only when the file is closed
+		setrlimit(RLIMIT_FSIZE, &limitBefore);
+		EXPECT_FALSE(savedLarge) << space;
+		EXPECT_EQ(savedSmall, space >= 2) << space;
+		EXPECT_EQ(folders.ReadSaved("data/Halvec0/Game0.txt"), savedSmall ? "no" : "old") << space;
+	}
+	std::signal(SIGXFSZ, signalBefore);
+	EXPECT_FALSE(std::filesystem::exists(folders.m_Root / "save/data/Halvec0/.new-Game0.txt"));
+}
+
+TEST(SaveLoadSystem, TheFirstStartMakesAllFiles)
+{
+	TestFolders folders;
+	EXPECT_EQ(gSaveLoadSystem->VerifySaveDataBanner(), -12);
+	EXPECT_TRUE(gSaveLoadSystem->InitProfileFiles());
+	EXPECT_TRUE(gSaveLoadSystem->CreateSaveDataBanner());
+	EXPECT_EQ(gSaveLoadSystem->VerifySaveDataBanner(), 0);
+	EXPECT_EQ(folders.ReadSaved("data/Profiles.bin"), std::string(164, 0));
+	EXPECT_EQ(folders.ReadSaved("data/Current.txt"), std::string(32, 0));
+	EXPECT_EQ(folders.ReadSaved("data/Halvec3/Game0.txt"), std::string(GAME_SIZE, 0));
+	EXPECT_EQ(folders.ReadSaved("data/Halvec3/Halvec3"), std::string(412, 0));
+
+	ASSERT_TRUE(SaveGame("a game"));
+	EXPECT_TRUE(gSaveLoadSystem->InitProfileFiles()); // changes nothing that is there
+	EXPECT_EQ(folders.ReadSaved("data/Halvec0/Game0.txt"), "a game");
+	std::filesystem::resize_file(folders.m_Root / "save/data/banner.bin", 100);
+	EXPECT_EQ(gSaveLoadSystem->VerifySaveDataBanner(), -4);
+}
+
+TEST(SaveLoadSystem, ProfilesLastUntilTheyAreCleared)
+{
+	TestFolders folders;
+	ASSERT_TRUE(gSaveLoadSystem->InitProfileFiles());
+	const std::string longName(50, 'n');
+	EXPECT_TRUE(gSaveLoadSystem->SetProfileInUse(gSaveLoadSystem->GetUnusedProfileSlotIndex(), "Miller"));
+	EXPECT_TRUE(gSaveLoadSystem->SetProfileInUse(gSaveLoadSystem->GetUnusedProfileSlotIndex(), longName.c_str()));
+	ASSERT_TRUE(SaveGame("a game"));
+
+	EXPECT_EQ(WiiInit(), ""); // the next start
+	EXPECT_EQ(gSaveLoadSystem->GetNumberUnusedProfiles(), 2);
+	EXPECT_EQ(gSaveLoadSystem->IndexFromProfileName("Miller"), 0);
+	EXPECT_EQ(gSaveLoadSystem->IndexFromProfileName("miller"), -1);
+	EXPECT_EQ(gSaveLoadSystem->ProfileNameFromIndex(1), longName.substr(0, 39));
+	EXPECT_TRUE(gSaveLoadSystem->HasStartedGameForProfile("Miller"));
+	EXPECT_FALSE(gSaveLoadSystem->HasStartedGameForProfile(longName.substr(0, 39).c_str()));
+
+	EXPECT_TRUE(gSaveLoadSystem->ClearProfile("Miller"));
+	EXPECT_FALSE(gSaveLoadSystem->HasStartedGameForProfile("Miller"));
+	EXPECT_EQ(gSaveLoadSystem->GetUnusedProfileSlotIndex(), 0);
+	EXPECT_EQ(folders.ReadSaved("data/Halvec0/Game0.txt"), std::string(GAME_SIZE, 0));
+	EXPECT_EQ(folders.ReadSaved("data/Profiles.bin").substr(0, 4), "\0\1\0\0"s);
+}
+
+TEST(SaveLoadSystem, ABrokenListOfProfilesIsHarmless)
+{
+	TestFolders folders;
+	const std::string file = folders.m_Root / "save/data/Profiles.bin";
+	const auto start = [&file](const std::string &bytes)
+	{
+		std::ofstream(file) << bytes;
+		EXPECT_EQ(WiiInit(), "");
+	};
+	start(std::string(164, 'x')); // no name ends
+	EXPECT_EQ(gSaveLoadSystem->GetNumberUnusedProfiles(), 4);
+	EXPECT_EQ(gSaveLoadSystem->ProfileNameFromIndex(3), std::string(39, 'x'));
+	start(std::string(100, 'x'));
+	EXPECT_EQ(gSaveLoadSystem->GetNumberUnusedProfiles(), 0);
+}
+
+TEST(SaveLoadSystem, ListsFilesAndFoldersApart)
+{
+	TestFolders folders;
+	ASSERT_TRUE(gSaveLoadSystem->InitProfileFiles());
+	gSaveLoadSystem->CloseSaveFolder();
+	const auto list = [](auto first, auto next, auto close)
+	{
+		std::string names, name;
+		SaveFolderListing *listing;
+		for (bool found = (gSaveLoadSystem->*first)(&listing, &name); found;
+		     found = (gSaveLoadSystem->*next)(listing, &name))
+			names += name + " ";
+		(gSaveLoadSystem->*close)(listing);
+		return names;
+	};
+	EXPECT_EQ(list(&SaveLoadSystem::FindFirstFileInFolder, &SaveLoadSystem::FindNextFileInFolder,
+	               &SaveLoadSystem::CloseFindFileHandle),
+	          "Current.txt Options.txt Profiles.bin ");
+	EXPECT_EQ(
+	    list(&SaveLoadSystem::FindFirstFolder, &SaveLoadSystem::FindNextFolder, &SaveLoadSystem::CloseFindFolderHandle),
+	    "Halvec0 Halvec1 Halvec2 Halvec3 ");
+}
