@@ -48,7 +48,7 @@ enum class Lamp
 	Steep,
 	Spot,
 	Sun,
-	Crowd // seven of the scene's in red, and two effects in green: four and one of them shine
+	Crowd // seven of the scene's, and two effects twice as bright: four and one of them shine
 };
 
 KRLIGHT MakeLight(KRCOLORVALUE color, KRVECTOR3 position, float range, KRLIGHTTYPE type = KRLIGHTTYPE_POINT)
@@ -90,9 +90,9 @@ void AddLamp(KRLightEnv &lights, Lamp lamp)
 		break;
 	case Lamp::Crowd:
 		for (int i = 0; i < 7; ++i)
-			still.Add(MakeLight({0.1f, 0, 0, 1}, far, 2000), eye);
+			still.Add(MakeLight({0.1f, 0.1f, 0.1f, 1}, far, 2000), eye);
 		for (int i = 0; i < 2; ++i)
-			lights.GetEffectLights().Add(MakeLight({0, 0.4f, 0, 1}, far, 2000), eye);
+			lights.GetEffectLights().Add(MakeLight({0.2f, 0.2f, 0.2f, 1}, far, 2000), eye);
 		break;
 	}
 }
@@ -288,7 +288,7 @@ TEST_F(ContactSheet, ShowsEveryWayOfDrawing)
 	    {"steep light", kUnknown, "Notex", kMain, Lamp::Steep},
 	    {"spot light", kUnknown, "Notex", kMain, Lamp::Spot},
 	    {"sun from above", kUnknown, "Notex", kMain, Lamp::Sun},
-	    {"five of nine", kUnknown, "Notex", kMain, Lamp::Crowd},
+	    {"five of nine", 88, "Notex", kMain, Lamp::Crowd},
 	    // The texture formats
 	    {"I4", 204, "OneTex diffusemap 0 testcard0 selfillum 1"},
 	    {"I8", 204, "OneTex diffusemap 0 testcard1 selfillum 1"},
