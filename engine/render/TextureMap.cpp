@@ -14,8 +14,8 @@
 namespace
 {
 
-constexpr uint32_t kMostNames = 1024;   // room for a stored name
-constexpr uint32_t kMostFrames = 10000; // all that four digits can count
+constexpr uint32_t kMostNames = 1024; // room for a stored name
+constexpr uint32_t kMostFrames = 400; // of one flip-book; no more textures can be loaded at a time
 constexpr size_t kLongestBaseName = 64;
 
 int32_t Acquire(const std::string &name)
