@@ -32,4 +32,5 @@ void AddAround(Wave &loop, const Wave &wave, float at = 0,
 Wave Echo(const Wave &wave, float seconds, float size); // a room's answer alone; each size sounds its own way
 Wave Loop(const Wave &wave, float overlap);             // its end flows into its start
 
-std::vector<int16_t> Master(const Wave &wave, float peak); // as it is stored, the highest sample at peak
+float GetPeak(const Wave &wave);
+std::vector<int16_t> Master(const Wave &wave, float gain); // as it is stored; 1 is the loudest possible
