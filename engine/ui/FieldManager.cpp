@@ -168,6 +168,7 @@ int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t m
 	if (Offer(GetPathUp(target, scope), event))
 		return 1;
 
+	SelectSomething();
 	const int32_t action = pressed ? GetMenuAction(code) : 0;
 	// A click beside the buttons of a page is none on the selected one.
 	if (!action || (action == MENU_ACCEPT && m_pSelected && !m_pSelected->IsInside(x, y)))
@@ -453,8 +454,14 @@ int32_t FieldManager::HandleCommand(const char *word, Variable **arguments, int3
 	case FourCC("new"):
 		MakeWidget(arguments, count);
 		return 0;
+	case FourCC("ssav"): // goes to every handler, the last widget included
+		return 1;
 	}
-	return m_pWidget ? m_pWidget->HandleCommand(word, arguments, count, result) : 1;
+	if (m_pWidget && !m_pWidget->HandleCommand(word, arguments, count, result))
+		return 0;
+	if (m_pWidget)
+		gCommander->Report(word, "is no word for this widget, or its arguments are wrong");
+	return 1;
 }
 
 void FieldManager::SetLayoutPage(const char *name)

@@ -5,6 +5,7 @@
 #include "engine/ui/ScrollBar.h"
 #include "engine/ui/tests/ScreenFixture.h"
 
+#include <cstring>
 #include <functional>
 #include <set>
 
@@ -19,7 +20,7 @@ public:
 	int32_t FieldMotion(uint32_t, float, float, float) override { return Act(); }
 	int32_t FieldMouse(uint32_t, uint32_t, uint32_t, float, float, float) override { return Act(); }
 	int32_t FieldMenu(int32_t action, int32_t) override { return action > MENU_SELECTION_GAINED ? Act() : 0; }
-	int32_t FieldRedraw() override { return Act(); }
+	int32_t FieldRedraw() override { return Field::FieldRedraw() && Act(); }
 	void ChangedKeyCapture(bool has) override { hasKeys = has; }
 
 	std::function<void()> act;
@@ -168,7 +169,8 @@ TEST_F(ScreenTest, FieldsMayEndThemselvesInAnyEvent)
 			}
 			const FieldHandle handle(child);
 			bool done = false;
-			child->act = [&, guinea, later]
+			const bool drawing = !strcmp(event.name, "redraw"); // a parent has to survive its children's drawing
+			(drawing ? guinea : child)->act = [&, guinea, later]
 			{
 				if (std::exchange(done, true))
 					return;

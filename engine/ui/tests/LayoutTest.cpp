@@ -18,7 +18,7 @@ TEST_F(ScreenTest, ABrokenLayoutNamesItsLineAndGoesOn)
 		    RunLayout(std::string("# a page\nfm.page(screen)\nfm.new(") + (strstr(line, "load") ? "Image" : "Text") +
 		              "Field, title, 0, 0, 10, 10)\n" + line +
 		              "\nfm.page(screen)\nfm.new(ScrollBar, bar, 512, 384, 256, 24)\nfm.range(2, 5, 4)\n");
-		EXPECT_NE(log.find("test, line 4"), std::string::npos) << line << ": " << log;
+		EXPECT_NE(log.find(", line 4"), std::string::npos) << line << ": " << log;
 		auto *bar = dynamic_cast<ScrollBar *>(screen.GetChildByName("bar"));
 		ASSERT_TRUE(bar) << line;
 		EXPECT_EQ(bar->GetScrollValue(), 4);

@@ -84,8 +84,9 @@ void ScreenTest::PutAsset(const char *kind, const char *name, const std::string 
 
 std::string ScreenTest::RunLayout(const std::string &text)
 {
-	PutAsset("txt", "test", text);
+	const std::string name = "layout" + std::to_string(texts.size()); // each place is reported once only
+	PutAsset("txt", name.c_str(), text);
 	testing::internal::CaptureStderr();
-	EXPECT_EQ(commander.RunRSRCFile("txt", "test"), 1);
+	EXPECT_EQ(commander.RunRSRCFile("txt", name.c_str()), 1);
 	return testing::internal::GetCapturedStderr();
 }

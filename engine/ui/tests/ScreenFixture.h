@@ -65,7 +65,7 @@ struct ScreenTest : testing::Test
 	void Point(float x, float y);
 
 	void PutAsset(const char *kind, const char *name, const std::string &text);
-	std::string RunLayout(const std::string &text); // as the layout "test"; what went to the log
+	std::string RunLayout(const std::string &text); // what went to the log
 
 	std::deque<std::string> texts; // of the assets
 	Commander commander;

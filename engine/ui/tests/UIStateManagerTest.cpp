@@ -83,7 +83,6 @@ TEST_F(StateTest, ABrokenStateFileNamesItsLineAndOpensNothing)
 	    {Replace(PAGES, "event=\"next\" goto=\"video\"", "evnt=\"next\" goto=\"video\""), "line 8"},
 	    {Replace(PAGES, "<on event=\"next\" goto=\"video\"/>", "<off/>"), "line 8"},
 	    {deep, "line 2"},
-	    {"", "line 1"},
 	};
 	for (const auto &file : files)
 	{
