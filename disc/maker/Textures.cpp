@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
 
 // The look of the training ground: sun-bleached, low contrast, one warm and one cool side. Ground and walls stay quiet,
 // so that soldiers stand out against them.
@@ -125,42 +126,7 @@ KRCOLORVALUE Plaster(float u, float v)
 	return Shade(Mix(dark, light, 0.65f + 0.5f * Clouds(u, v, 2, 4, 55)), Relief(height, u, v, 0.10f));
 }
 
-// The interface: slate panels, sand-coloured marks
-
-constexpr KRCOLORVALUE SLATE{0.13f, 0.17f, 0.18f, 1};
-constexpr KRCOLORVALUE SLATE_LIGHT{0.22f, 0.28f, 0.29f, 1};
-constexpr KRCOLORVALUE KHAKI{0.80f, 0.72f, 0.52f, 1};
-
-KRCOLORVALUE Panel(float u, float v)
-{
-	// The grain hides the steps between one shade and the next when a panel fills the screen.
-	const float grain = Chance(static_cast<int>(u * 128), static_cast<int>(v * 128), 61);
-	return Shade(Mix(SLATE_LIGHT, SLATE, 0.25f + 0.6f * v), 0.985f + 0.03f * grain);
-}
-
-// Four buttons above each other: at rest, selected, pressed and disabled.
-KRCOLORVALUE ButtonSheet(float u, float v)
-{
-	const int state = std::min(static_cast<int>(v * 4), 3);
-	const float x = u * 256 - 128, y = (v * 4 - state) * 64 - 32; // texels from the button's middle
-	const float outside = RoundedBox(x, y, 126, 30, 8);
-
-	struct Look
-	{
-		KRCOLORVALUE top, bottom, rim;
-	};
-	const Look looks[4] = {
-	    {SLATE_LIGHT, SLATE, {0.42f, 0.48f, 0.46f, 1}},
-	    {{0.40f, 0.42f, 0.34f, 1}, {0.27f, 0.30f, 0.25f, 1}, KHAKI},
-	    {{0.16f, 0.18f, 0.15f, 1}, {0.30f, 0.32f, 0.26f, 1}, KHAKI},
-	    {{0.19f, 0.21f, 0.21f, 0.6f}, {0.17f, 0.19f, 0.19f, 0.6f}, {0.28f, 0.31f, 0.31f, 0.6f}},
-	};
-	const Look &look = looks[state];
-	KRCOLORVALUE colour = Mix(look.top, look.bottom, (y + 32) / 64);
-	colour = Mix(colour, look.rim, Step(-3.0f, -2.0f, outside));
-	colour.a *= Step(0.5f, -0.5f, outside);
-	return colour;
-}
+// Marks
 
 // A ring with four ticks around a dot, outlined in dark: it must show against sand and sky.
 KRCOLORVALUE Cursor(float u, float v)
@@ -170,7 +136,7 @@ KRCOLORVALUE Cursor(float u, float v)
 	const float dot = radius - 3;
 	const float tick = std::min(std::max(std::abs(x - 23) - 5, y - 1.5f), std::max(std::abs(y - 23) - 5, x - 1.5f));
 	const float shape = std::min({ring, dot, tick});
-	const KRCOLORVALUE colour = Mix(SLATE, {1, 0.95f, 0.80f, 1}, Step(0.7f, -0.3f, shape));
+	const KRCOLORVALUE colour = Mix({0.13f, 0.17f, 0.18f, 1}, {1, 0.95f, 0.80f, 1}, Step(0.7f, -0.3f, shape));
 	return {colour.r, colour.g, colour.b, Step(3.0f, 1.2f, shape)};
 }
 
@@ -195,6 +161,13 @@ KRCOLORVALUE Checks(float u, float v, const KRCOLORVALUE &colour)
 {
 	const bool odd = (static_cast<int>(u * 8) + static_cast<int>(v * 8)) % 2;
 	return odd ? colour : KRCOLORVALUE{0.12f, 0.12f, 0.12f, 1};
+}
+
+// Quarters of red, green, blue and half clear white, to see what a format makes of them.
+KRCOLORVALUE TestCard(float u, float v)
+{
+	const KRCOLORVALUE quarters[] = {{1, 0, 0, 1}, {0, 1, 0, 1}, {0, 0, 1, 1}, {1, 1, 1, 0.5f}};
+	return quarters[(v >= 0.5f) * 2 + (u >= 0.5f)];
 }
 
 } // namespace
@@ -233,12 +206,14 @@ void MakeTextures(DiscWriter &disc)
 	    {"wood", WORLD_SIZE, WORLD_SIZE, TexelFormat::CMPR, MipLevels::All, Wood},
 	    {"metal", WORLD_SIZE, WORLD_SIZE, TexelFormat::CMPR, MipLevels::All, Metal},
 	    {"plaster", WORLD_SIZE, WORLD_SIZE, TexelFormat::CMPR, MipLevels::All, Plaster},
-
-	    {"panel", 128, 128, TexelFormat::RGBA8, MipLevels::All, Panel},
-	    {"buttonsheet", 256, 256, TexelFormat::RGBA8, MipLevels::All, ButtonSheet},
 	};
 	for (const Recipe &recipe : recipes)
 		disc.Write(
 		    "wtx", recipe.name,
 		    MakeTextureFile(Picture::Paint(recipe.width, recipe.height, recipe.colour), recipe.format, recipe.levels));
+
+	// "testcard0" to "testcard7", one in each format
+	for (int format = 0; format < 8; ++format)
+		disc.Write("wtx", ("testcard" + std::to_string(format)).c_str(),
+		           MakeTextureFile(Picture::Paint(32, 32, TestCard), TexelFormat(format), MipLevels::All));
 }

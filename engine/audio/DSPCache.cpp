@@ -36,7 +36,7 @@ DSPCache::Bank DSPCache::OpenBank(const char *name)
 	if (ReadCount(bank.file.get(), &count, sizeof(Entry)))
 		bank.entries.resize(count);
 	else
-		std::fprintf(stderr, "%s.wwb: the wave bank is cut, its sounds are silent\n", name);
+		RefuseFile(bank.file.get(), "the wave bank is cut, its sounds are silent");
 	for (Entry &entry : bank.entries)
 	{
 		ReadUInt32(bank.file.get(), &entry.offset);

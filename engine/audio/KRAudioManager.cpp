@@ -206,7 +206,9 @@ CHARACTER_VOICE_ID KRAudioManager::AvoidPlayerVoiceID(CHARACTER_VOICE_ID id) con
 
 uint32_t KRAudioManager::GetVoiceFileName(CHARACTER_VOICE_ID id, const char *line, uint32_t size, char *out) const
 {
-	const char *prefix = gVoiceInfo[AvoidPlayerVoiceID(id)].prefix;
+	const bool exists =
+	    id >= 0 && id < static_cast<CHARACTER_VOICE_ID>(std::size(gVoiceInfo)); // scripts set any number
+	const char *prefix = exists ? gVoiceInfo[AvoidPlayerVoiceID(id)].prefix : "";
 	if (std::strlen(prefix) + std::strlen(line) + 2 > size)
 		return 0;
 	std::snprintf(out, size, "%s%s%s", prefix, *prefix ? "_" : "", line);

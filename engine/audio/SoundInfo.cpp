@@ -141,10 +141,11 @@ void ReadTable(const char *name)
 	KRFile file;
 	if (gAssetManager->ResolveAsset("bin", name, &locator) && file.Open(&locator, "rb"))
 	{
-		if (ReadBinary(file))
-			return;
-		std::fprintf(stderr, "%s.bin: the sound table is cut or damaged, there will be no sounds\n", name);
-		SoundInfo::Shutdown();
+		if (!ReadBinary(file))
+		{
+			RefuseFile(&file, "the sound table is damaged, there will be no sounds");
+			SoundInfo::Shutdown();
+		}
 	}
 	else if (const void *text = gAssetManager->AcquireAsset("txt", name))
 	{

@@ -166,14 +166,16 @@ void SoundPlayer::TakeVariation()
 {
 	const SoundInfo &sound = gSoundInfo[static_cast<size_t>(m_nSoundID)];
 	const int32_t last = m_nVariation;
-	// Never the same twice in a row, unless all choices are one sound.
-	for (int draw = 0; draw < 20 && (draw == 0 || m_nVariation == last); ++draw)
+	int draws = 20; // never the same twice in a row, unless all choices are one sound
+	do
 		m_nVariation = gSoundInfo[static_cast<size_t>(sound.GetRandomVariation())].GetOriginal().m_nIndex;
+	while (m_nVariation == last && sound.IsRandom() && --draws > 0);
 
 	const SoundInfo &variation = gSoundInfo[static_cast<size_t>(m_nVariation)];
 	m_fMinDistance = variation.m_fMinDistance;
 	m_fMaxDistance = std::max(variation.m_fMaxDistance, m_fMinDistance + 0.1f);
 
+	m_bHeld = false;
 	m_pVoice.reset();
 	m_pSamples = gDSPCache->Reserve(m_nVariation, !m_bNoLoad);
 	if (!m_pSamples)

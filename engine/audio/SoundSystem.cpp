@@ -12,8 +12,7 @@ SoundSystem *gSoundSystem = nullptr;
 SoundSystem::SoundSystem()
 {
 	gSoundSystem = this;
-	AIInit();
-	AISetMono(SCGetSoundMode() == 0);
+	AIInit(SCGetSoundMode() == 0);
 	SoundInfo::Init("sounddata");
 	m_Cache.emplace();
 }

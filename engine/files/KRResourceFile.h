@@ -54,6 +54,8 @@ public:
 	// program start: static const bool known = KRResourceFile::AddMaker(KRRESOURCE_ZONE, [](KRResourceFile *file) ...
 	using Maker = KRResource *(*)(KRResourceFile *file);
 	static bool AddMaker(KRResource::Type type, Maker maker);
+	template <class Resource>
+	static KRResource *Make(KRResourceFile *file); // the usual maker; null when the file is damaged
 
 private:
 	friend class KRResourcePackage;
@@ -62,6 +64,16 @@ private:
 	bool m_bIndexGiven = false;   // by the caller, who then resolves and deletes it
 	uint32_t m_nPackageDepth = 0; // packages around the one that is being read
 };
+
+template <class Resource>
+KRResource *KRResourceFile::Make(KRResourceFile *file)
+{
+	Resource *resource = new Resource;
+	if (resource->Read(file))
+		return resource;
+	resource->Release();
+	return nullptr;
+}
 
 // A resource that holds others of any type.
 class KRResourcePackage : public KRResource

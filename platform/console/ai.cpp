@@ -109,8 +109,9 @@ AILock::~AILock()
 	gMutex.unlock();
 }
 
-void AIInit()
+void AIInit(bool mono)
 {
+	gMono = mono;
 	gTaken = OSGetTime() * AI_RATE / 1000;
 	if (ConsoleClock::IsFixed())
 		return;
@@ -134,11 +135,6 @@ void AIQuit()
 	if (gDevice)
 		SDL_CloseAudioDevice(gDevice);
 	gDevice = 0;
-}
-
-void AISetMono(bool mono)
-{
-	gMono = mono;
 }
 
 void AIKeepTime()

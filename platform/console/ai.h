@@ -18,9 +18,8 @@ public:
 };
 
 // Opens the sound device. Without one, or with a clock that is wound by hand, AIKeepTime takes its place.
-void AIInit();
+void AIInit(bool mono);
 void AIQuit();
-void AISetMono(bool mono);
 
 // Once a frame: without a device, plays as much as the clock has moved to nobody, so that sounds end all the same.
 void AIKeepTime();

@@ -9,6 +9,7 @@ struct AXVPB
 {
 	bool used = false;
 	bool running = false;
+	bool begins = false; // not heard yet
 	AXSamples samples;
 	uint32_t position = 0; // next sample, with 16 bits of fraction beside it
 	uint32_t fraction = 0;
@@ -96,7 +97,7 @@ void AddFrame(AXVPB &voice, float *pairs, float left, float right)
 
 AXVPB *AXAcquireVoice(const AXSamples &samples)
 {
-	assert(samples.count > 0 && samples.loopStart < samples.count);
+	assert(samples.count > 0 && (!samples.loops || samples.loopStart < samples.count));
 	const AILock lock;
 	AXVPB *voice = std::find_if(std::begin(gVoices), std::end(gVoices), [](const AXVPB &v) { return !v.used; });
 	if (voice == std::end(gVoices))
@@ -132,13 +133,11 @@ void AXSetVoiceState(AXVPB *voice, bool running)
 	const AILock lock;
 	if (running == voice->running)
 		return;
-	if (!running && voice->delay == 0)
+	if (!running)
 		AddFrame(*voice, gTails, 0, 0);
 	voice->running = running;
-	// A sound's own beginning is heard as it is, sharp where it is sharp; one that goes on rises from silence.
-	const float risen = voice->position == 0 ? voice->volume : 0;
-	voice->left = voice->ears.left * risen;
-	voice->right = voice->ears.right * risen;
+	voice->begins = running && voice->position == 0;
+	voice->left = voice->right = 0;
 }
 
 bool AXIsVoiceRunning(const AXVPB *voice)
@@ -166,8 +165,18 @@ void AXMixVoices(float *pairs)
 	std::fill(std::begin(gTails), std::end(gTails), 0.0f);
 
 	for (AXVPB &voice : gVoices)
-		if (voice.delay > 0)
-			--voice.delay;
-		else if (voice.running)
-			AddFrame(voice, pairs, voice.ears.left * voice.volume, voice.ears.right * voice.volume);
+	{
+		if (!voice.running || (voice.delay > 0 && voice.delay--))
+			continue;
+		const float left = voice.ears.left * voice.volume;
+		const float right = voice.ears.right * voice.volume;
+		// A sound's own beginning is heard as it is, sharp where it is sharp; one that goes on rises from silence.
+		if (voice.begins)
+		{
+			voice.left = left;
+			voice.right = right;
+			voice.begins = false;
+		}
+		AddFrame(voice, pairs, left, right);
+	}
 }

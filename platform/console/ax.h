@@ -10,7 +10,7 @@
 
 struct AXVPB;
 
-constexpr uint32_t AX_MAX_VOICES = 56;
+constexpr uint32_t AX_MAX_VOICES = 56; // one for each of the 48 sound players, two for each of four pieces of music
 
 // 16-bit samples of one channel. The voice borrows them until it is freed.
 struct AXSamples

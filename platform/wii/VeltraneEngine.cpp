@@ -121,7 +121,8 @@ void DrawText(const std::vector<Letter> &letters)
 		for (; word != end; ++word)
 		{
 			DrawCharacter(word->base, x, y);
-			DrawCharacter(word->accent, x, word->base < 'a' ? y - 3 * kFontScale : y);
+			const float raise = word->accent == ',' ? -2 : word->base < 'a' ? 3 : 1;
+			DrawCharacter(word->accent, x, y - raise * kFontScale);
 			x += GetAdvance(*word);
 		}
 		if (word == letters.end())

@@ -52,23 +52,51 @@ Studio::Studio(const std::vector<Sound> &sounds)
 		put(tone.size());
 		data += tone;
 		char row[200];
-		std::snprintf(row, sizeof(row), "\"%s\" 0 %zu 0 %zu %d %f %f %d %d -1 1 1\n", sound.name.c_str(), i, i, sound.loops,
-		              sound.nearRange, sound.farRange, sound.type, sound.volumeOffset);
+		std::snprintf(row, sizeof(row), "\"%s\" 0 %zu 0 %zu %d %f %f %d %d -1 1 1\n", sound.name.c_str(), i, i,
+		              sound.loops, sound.nearRange, sound.farRange, sound.type, sound.volumeOffset);
 		table += row;
 	}
 	m_Folders.PutOnDisc("txt/sounddata.txt", table + "random: 0\n");
 	m_Folders.PutOnDisc("wwb/tones.wwb", entries + data);
 	m_Folders.PutOnDisc("libs.txt", ".");
-	m_pAssets = new KRAssetManager("AssetManager", "libs.txt");
-	m_Audio.emplace();
-	m_Audio->Initialize();
-	m_Commander.RegisterCommandHandler(&*m_Audio);
+	Restart();
 }
 
 Studio::~Studio()
 {
 	m_Audio.reset();
 	m_pAssets->Release();
+}
+
+void Studio::Restart()
+{
+	m_Audio.reset();
+	if (m_pAssets)
+		m_pAssets->Release();
+	m_pAssets = new KRAssetManager("AssetManager", "libs.txt");
+	StartAudio();
+}
+
+void Studio::RestartWith(const char *kind, const char *name, const std::string &bytes)
+{
+	KRURLIndex *library = new KRURLIndex("replacement");
+	KRURLVolume *volume = new KRURLVolume(kind, "");
+	const KRURL locator(name, bytes.data(), static_cast<uint32_t>(bytes.size()), nullptr);
+	volume->AddURL(&locator);
+	library->AddVolume(volume);
+	volume->Release();
+	m_Audio.reset();
+	m_pAssets->AddInputLibrary(library, -5);
+	StartAudio();
+	m_pAssets->RemoveInputLibrary(library);
+	library->Release();
+}
+
+void Studio::StartAudio()
+{
+	m_Audio.emplace();
+	m_Audio->Initialize();
+	m_Commander.RegisterCommandHandler(&*m_Audio);
 }
 
 void Studio::PutMusic(const char *name, float seconds, float pitch)

@@ -31,7 +31,10 @@ public:
 	explicit Studio(const std::vector<Sound> &sounds);
 	~Studio();
 
-	void Run(float seconds); // frames of 10 ms; the ears keep what they heard
+	void Restart(); // with the disc as it is now
+	// The same with one asset replaced: much faster than writing it to the disc.
+	void RestartWith(const char *kind, const char *name, const std::string &bytes);
+	void Run(float seconds);                                     // frames of 10 ms; the ears keep what they heard
 	void PutMusic(const char *name, float seconds, float pitch); // on both sides
 	void Command(const char *line) { m_Commander.ParseCommandLine(line); }
 
@@ -45,9 +48,10 @@ public:
 	std::vector<float> m_Left, m_Right;
 
 private:
+	void StartAudio();
 	static float Measure(const std::vector<float> &ear, float pitch);
 
-	KRAssetManager *m_pAssets;
+	KRAssetManager *m_pAssets = nullptr;
 	TimeManager m_Clock;
 	Commander m_Commander;
 	std::optional<KRAudioManager> m_Audio;

@@ -1,3 +1,4 @@
+#include "engine/render/ScreenspaceMaterial.h"
 #include "engine/render/tests/RenderAssets.h"
 #include "tests/Damage.h"
 
@@ -52,6 +53,48 @@ TEST(TextureManager, ShowsTheNewPictureOfAPlaceThatIsUsedAgain)
 	ASSERT_EQ(sand, rock);
 	EXPECT_PRED2(LooksLike, shown(sand), (GXColor{50, 100, 200}));
 	EXPECT_PRED2(LooksLike, shown(-2), (GXColor{255, 255, 255}));
+}
+
+TEST(TextureManager, DrawsTheSameCardFromEveryFormat)
+{
+	// A card with quarters of red, green, blue and half clear white, over black
+	constexpr GXColor red{255, 0, 0}, green{0, 255, 0}, blue{0, 0, 255}, white{255, 255, 255}, half{128, 128, 128};
+	constexpr auto grey = [](int light) { return GXColor{uint8_t(light), uint8_t(light), uint8_t(light)}; };
+	const struct
+	{
+		const char *name;
+		GXColor quarters[4];
+	} cases[] = {
+	    {"testcard0", {grey(18), grey(92), grey(5), white}}, // its grey is its alpha too
+	    {"testcard1", {grey(23), grey(88), grey(3), white}},
+	    {"testcard2", {grey(68), grey(153), grey(34), grey(136)}}, // 16 shades
+	    {"testcard3", {grey(76), grey(150), grey(29), half}},
+	    {"testcard4", {red, green, blue, white}},     // always opaque
+	    {"testcard5", {red, green, blue, grey(146)}}, // 8 degrees of alpha
+	    {"testcard6", {red, green, blue, half}},
+	    {"testcard7", {red, green, blue, white}},
+	};
+	TestPicture picture;
+	KRAssetManager *assets = new KRAssetManager("assets", "libs.txt"); // the sample disc
+	{
+		TextureManager textures(400, 30);
+		for (const auto &test : cases)
+		{
+			ScreenspaceMaterial material;
+			const int32_t card = textures.AcquireTexture(test.name);
+			material.SetTexture(card);
+			picture.m_pRenderer->Clear(true, true);
+			picture.m_pRenderer->SetTransformIdentity(KRTRANSFORM_WORLD);
+			material.SetupPass(0, 0, {});
+			const GXVertex corners[] = {{-1, 1, -1, 0, 0}, {1, 1, -1, 1, 0}, {1, -1, -1, 1, 1}, {-1, -1, -1, 0, 1}};
+			GXDrawVertices(GXQuads, corners, 4);
+			for (uint32_t i = 0; i < 4; ++i)
+				EXPECT_PRED2(LooksLike, GXPeekPixel(160 + i % 2 * 320, 114 + i / 2 * 228), test.quarters[i])
+				    << test.name << ' ' << i;
+			textures.ReleaseTexture(card);
+		}
+	}
+	assets->Release();
 }
 
 TEST(TextureManager, RefusesFilesThatLie)

@@ -1,7 +1,6 @@
 #include "platform/console/gx.h"
-#include "platform/console/display.h"
-#include "platform/console/gl.h"
 #include "platform/console/gxtexture.h"
+#include "platform/console/tests/WindowPixel.h"
 #include "platform/console/vi.h"
 
 #include <cmath>
@@ -285,23 +284,15 @@ TEST_F(Gx, ViewportMovesAndScissorCuts)
 
 TEST_F(Gx, TheDisplayGetsTheFrameAtItsBrightness)
 {
-	const auto shownMiddle = []
-	{
-		const DisplayRect rect = DisplayGetRect();
-		GXColor color;
-		gl.BindFramebuffer(GL_READ_FRAMEBUFFER, 0);
-		gl.ReadPixels(rect.windowWidth / 2, rect.windowHeight / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &color);
-		return color;
-	};
 	GXSetCopyClear({0, 15, 40, 15});
 	ShowKonstant({100, 200, 50, 255});
 	DrawSquare();
 	GXSetCopyFilter({4, 4, 8, 0, 8, 4, 4}); // half of 64
 	GXCopyDisp();
-	EXPECT_PRED2(Near, shownMiddle(), (GXColor{50, 100, 25}));
+	EXPECT_PRED2(Near, ReadWindowMiddle(), (GXColor{50, 100, 25}));
 	GXSetCopyFilter({14, 14, 24, 24, 24, 14, 14});
 	GXCopyDisp();
-	EXPECT_PRED2(Near, shownMiddle(), (GXColor{0, 30, 80})); // the second frame is empty
+	EXPECT_PRED2(Near, ReadWindowMiddle(), (GXColor{0, 30, 80})); // the second frame is empty
 }
 
 TEST_F(Gx, DrawsFromArraysAsTheyAreWhenTheyAreSet)
