@@ -35,6 +35,8 @@ public:
 	int32_t ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel);
 	int32_t ProcessFieldMotion(float x, float y, float wheel);
 	int32_t ProcessFieldKey(int32_t pressed, int32_t code);
+	// Until the pointer moves, the select button means the selected field: it was a key or a gamepad's button.
+	void RestPointer() { m_bPointerRests = true; }
 
 	// Captures. One that is given back, hidden or deleted returns to whoever held it before.
 	void SetKeyCapture(Field *field); // null for nobody; a hidden field cannot take the keys
