@@ -20,7 +20,7 @@ constexpr int BORDER = 24; // texels of a cell's edge that a frame keeps as they
 constexpr KRCOLORVALUE CLEAR{0, 0, 0, 0};
 constexpr KRCOLORVALUE SLATE{0.12f, 0.15f, 0.16f, 0.82f};
 constexpr KRCOLORVALUE SLATE_LIGHT{0.24f, 0.29f, 0.29f, 0.92f};
-constexpr KRCOLORVALUE PANEL{0.085f, 0.11f, 0.12f, 0.96f};
+constexpr KRCOLORVALUE PANEL{0.085f, 0.11f, 0.12f, 1};
 constexpr KRCOLORVALUE RIM{0.45f, 0.51f, 0.48f, 0.75f};
 constexpr KRCOLORVALUE FAINT{0.32f, 0.37f, 0.36f, 0.45f};
 constexpr KRCOLORVALUE LIGHT{0.86f, 0.89f, 0.84f, 1};
@@ -87,6 +87,7 @@ enum Part
 	ROW_SELECTED,
 	TRACK,
 	TRACK_FILLED,
+	TRACK_SELECTED,
 	THUMB,
 	THUMB_SELECTED,
 	CHECK_OFF,
@@ -123,6 +124,8 @@ KRCOLORVALUE PaintPart(int part, float x, float y)
 	case TRACK:
 		return Track({0.40f, 0.45f, 0.43f, 0.8f}, x, y);
 	case TRACK_FILLED:
+		return Track(LIGHT, x, y);
+	case TRACK_SELECTED:
 		return Track(ACCENT, x, y);
 	case THUMB:
 		return Outlined(LIGHT, {0.12f, 0.15f, 0.16f, 1}, 3, disc - 20);
@@ -189,7 +192,7 @@ void MakeInterface(DiscWriter &disc)
 	    {"edit", true, {FRAME, FRAME_SELECTED}},
 	    {"panel", true, {BOX}},
 	    {"list", true, {ROW, ROW_SELECTED}},
-	    {"slider", true, {TRACK, TRACK_FILLED}},
+	    {"slider", true, {TRACK, TRACK_FILLED, TRACK_SELECTED}},
 	    {"sliderthumb", false, {THUMB, THUMB_SELECTED}},
 	    {"checkbox", false, {CHECK_OFF, CHECK_ON}},
 	    {"radiobutton", false, {RADIO_OFF, RADIO_ON}},

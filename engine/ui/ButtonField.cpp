@@ -124,8 +124,8 @@ int32_t ButtonField::HandleCommand(const char *word, Variable **arguments, int32
 		if (count > 1)
 			m_pLabel->SetFont(Look::FONT, arguments[1]->GetSInt32());
 		return 0;
-	case FourCC("post"):
-		m_sLine = arguments[0]->ConvertToText();
+	case FourCC("post"): // a script cannot write two statements into one text, but it can post twice
+		m_sLine += (m_sLine.empty() ? "" : "; ") + arguments[0]->ConvertToText();
 		return 0;
 	case FourCC("settext"):
 		return m_pLabel->HandleCommand(word, arguments, count, result);

@@ -1,5 +1,6 @@
 #include "engine/ui/CheckBox.h"
 
+#include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
 
@@ -33,7 +34,7 @@ void CheckBox::Press()
 int32_t CheckBox::FieldRedraw()
 {
 	const float left = ScaledPixelsToFieldWidth1024x768(MARK_LEFT);
-	const float width = ScaledPixelsToFieldWidth1024x768(MARK_SIZE);
+	const float width = ScaledPixelsToFieldWidth1024x768(MARK_SIZE) * FieldManager::GetWideScreenFactor();
 	const float height = ScaledPixelsToFieldHeight1024x768(MARK_SIZE);
 	GetLabel().SetFormat(TEXT_LEFT);
 	GetLabel().ResizeField(2 * left + width, 0, 1, 1);

@@ -1,6 +1,7 @@
 #include "engine/ui/CycleField.h"
 
 #include "engine/script/Variable.h"
+#include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
 
@@ -71,7 +72,7 @@ int32_t CycleField::FieldRedraw()
 	if (m_pSheet)
 	{
 		UseViewport();
-		const float width = ScaledPixelsToFieldWidth1024x768(ARROW);
+		const float width = ScaledPixelsToFieldWidth1024x768(ARROW) * FieldManager::GetWideScreenFactor();
 		const float height = ScaledPixelsToFieldHeight1024x768(ARROW);
 		const float top = (1 - height) / 2;
 		const uint32_t colour = IsSelected() ? Look::ACCENT : Look::QUIET_TEXT;

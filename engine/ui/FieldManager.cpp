@@ -422,6 +422,11 @@ float FieldManager::GetDisplayHeight()
 	return gPlatformApp ? static_cast<float>(gPlatformApp->GetDisplayHeight()) : 456;
 }
 
+float FieldManager::GetWideScreenFactor()
+{
+	return gPlatformApp ? GetDisplayHeight() * 4 / 3 / (GetDisplayWidth() * gPlatformApp->GetPixelAspect()) : 1;
+}
+
 void FieldManager::UpdateAllFieldViewports()
 {
 	if (m_pRoot)

@@ -53,6 +53,8 @@ public:
 
 	static float GetDisplayWidth(); // pixels
 	static float GetDisplayHeight();
+	// How much narrower than on a 4:3 screen a round thing must be drawn to stay round.
+	static float GetWideScreenFactor();
 	float GetHorizontalScale() const { return GetDisplayWidth() / 640; }
 	float GetVerticalScale() const { return GetDisplayHeight() / 480; }
 	float GetWidthFactor() const { return 1.25f; } // widens fonts, nothing else

@@ -1,6 +1,5 @@
 #include "engine/ui/ImageArray.h"
 
-#include "engine/app/PlatformApp.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/render/RenderUtility.h"
 #include "engine/render/TextureManager.h"
@@ -13,15 +12,6 @@
 
 namespace
 {
-// How much narrower than on a 4:3 screen a thing must be drawn to keep its shape.
-float GetWideScreenFactor()
-{
-	if (!gPlatformApp)
-		return 1;
-	return FieldManager::GetDisplayHeight() * 4 / 3 /
-	       (FieldManager::GetDisplayWidth() * gPlatformApp->GetPixelAspect());
-}
-
 // Where the parts of a frame begin and end along one side. Two borders that do not fit share the length.
 std::array<float, 4> GetCuts(float from, float to, float border)
 {
@@ -98,7 +88,7 @@ void ImageArray::DrawFrame(int32_t cell, const KRFLOATRECT &rectangle, const KRV
 	if (m_nTexture < 0 || cell < 0 || cell >= GetCellCount() || !gRenderUtility || !viewport.width || !viewport.height)
 		return;
 
-	const float across = m_fBorderPixels / 1024 * FieldManager::GetDisplayWidth() * GetWideScreenFactor();
+	const float across = m_fBorderPixels / 1024 * FieldManager::GetDisplayWidth() * FieldManager::GetWideScreenFactor();
 	const float down = m_fBorderPixels / 768 * FieldManager::GetDisplayHeight();
 	const KRFLOATRECT &from = m_Cells[cell];
 	const auto x = GetCuts(rectangle.left, rectangle.right, across / static_cast<float>(viewport.width));

@@ -4,8 +4,11 @@
 #include "engine/render/RenderUtility.h"
 #include "engine/render/TextureManager.h"
 #include "engine/script/Variable.h"
+#include "engine/ui/ImageArray.h"
 
 #include <algorithm>
+
+ImageField::ImageField() = default;
 
 ImageField::ImageField(Field *parent, const char *name)
 {
@@ -42,6 +45,11 @@ void ImageField::SetAlpha(int32_t alpha)
 
 int32_t ImageField::FieldRedraw()
 {
+	if (m_pFrame)
+	{
+		UseViewport();
+		m_pFrame->DrawFrame(0, {0, 0, 1, 1}, GetViewport(), m_nColour);
+	}
 	if (m_nTexture >= 0 && gRenderUtility)
 	{
 		UseViewport();
@@ -67,6 +75,11 @@ int32_t ImageField::HandleCommand(const char *word, Variable **arguments, int32_
 			return 1;
 		if (!LoadImage(arguments[0]->ConvertToText().c_str()))
 			ReportFault(arguments[0]->ConvertToText(), "is no picture");
+		return 0;
+	case FourCC("look"):
+		if (count != 1)
+			return 1;
+		m_pFrame = std::make_unique<ImageArray>(arguments[0]->ConvertToText().c_str());
 		return 0;
 	case FourCC("setimagecolor"):
 	case FourCC("colour"):

@@ -2,11 +2,16 @@
 
 #include "engine/ui/Field.h"
 
+#include <cstdint>
+#include <memory>
+
+class ImageArray;
+
 // Shows one picture over its whole rectangle.
 class ImageField : public Field
 {
 public:
-	ImageField() = default;
+	ImageField();
 	ImageField(Field *parent, const char *name);
 	~ImageField() override;
 
@@ -23,7 +28,8 @@ public:
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 private:
-	int32_t m_nTexture = -1; // one counted use
+	std::unique_ptr<ImageArray> m_pFrame; // behind the picture: a layout's panel
+	int32_t m_nTexture = -1;              // one counted use
 	uint32_t m_nColour = 0xFFFFFFFF;
 	bool m_bHot = false;
 };

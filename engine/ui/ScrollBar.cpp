@@ -13,11 +13,15 @@ namespace
 {
 constexpr int32_t MENU_STEPS = 20; // from one end of a wide range to the other
 
-// Cells of the base: the whole bar, and over it the bar up to the thumb. A thumb may have a second cell for "selected".
+constexpr float MOST_THICKNESS = 32; // pixels of a 1024 x 768 screen; a larger field only takes more clicks
+
+// Cells of the base: the whole bar, over it the bar up to the thumb, and the same when selected. A thumb may have a
+// second cell for "selected".
 enum BaseCell : int32_t
 {
 	BASE_EMPTY,
-	BASE_FILLED
+	BASE_FILLED,
+	BASE_FILLED_SELECTED
 };
 
 std::unique_ptr<ImageArray> LoadPart(const char *sheet)
@@ -95,11 +99,20 @@ float ScrollBar::GetEndLength() const
 // Buttons and thumb are as long as the bar is thick.
 float ScrollBar::GetThumbLength() const
 {
-	const float width = static_cast<float>(GetViewport().width);
-	const float height = static_cast<float>(GetViewport().height);
-	if (width <= 0 || height <= 0)
-		return 0;
-	return std::min(m_bHorizontal ? height / width : width / height, 0.3f);
+	const float length = m_bHorizontal ? GetSize().x : GetSize().y;
+	return length > 0 ? std::min(GetThickness() / length, 0.3f) : 0;
+}
+
+float ScrollBar::GetThickness() const
+{
+	return std::min(m_bHorizontal ? GetSize().y : GetSize().x, MOST_THICKNESS);
+}
+
+KRVECTOR2 ScrollBar::GetSize() const
+{
+	return {static_cast<float>(GetViewport().width) / FieldManager::GetDisplayWidth() * 1024 /
+	            FieldManager::GetWideScreenFactor(),
+	        static_cast<float>(GetViewport().height) / FieldManager::GetDisplayHeight() * 768};
 }
 
 float ScrollBar::GetThumbStart() const
@@ -112,7 +125,9 @@ float ScrollBar::GetThumbStart() const
 
 KRFLOATRECT ScrollBar::GetPart(float from, float to) const
 {
-	return m_bHorizontal ? KRFLOATRECT{0, from, 1, to} : KRFLOATRECT{from, 0, to, 1};
+	const float across = m_bHorizontal ? GetSize().y : GetSize().x;
+	const float margin = across > 0 ? (1 - GetThickness() / across) / 2 : 0;
+	return m_bHorizontal ? KRFLOATRECT{margin, from, 1 - margin, to} : KRFLOATRECT{from, margin, to, 1 - margin};
 }
 
 int32_t ScrollBar::FieldRedraw()
@@ -127,7 +142,7 @@ int32_t ScrollBar::FieldRedraw()
 
 	UseViewport();
 	draw(m_pBase, BASE_EMPTY, end, 1 - end);
-	draw(m_pBase, BASE_FILLED, end, thumb + GetThumbLength() / 2);
+	draw(m_pBase, IsSelected() ? BASE_FILLED_SELECTED : BASE_FILLED, end, thumb + GetThumbLength() / 2);
 	draw(m_pLess, 0, 0, end);
 	draw(m_pMore, 0, 1 - end, 1);
 	draw(m_pThumb, m_pThumb && m_pThumb->GetCellCount() > 1 && IsSelected(), thumb, thumb + GetThumbLength());

@@ -35,6 +35,8 @@ public:
 private:
 	void MoveTo(int32_t value);
 	void MoveTo(float x, float y); // of the screen
+	KRVECTOR2 GetSize() const;     // in pixels of a 1024 x 768 screen, and square ones
+	float GetThickness() const;    // of what is drawn
 	float GetEndLength() const;    // of a button, as a part of the bar
 	float GetThumbLength() const;
 	float GetThumbStart() const;

@@ -150,6 +150,7 @@ int32_t TextField::HandleCommand(const char *word, Variable **arguments, int32_t
 			ReportFault(arguments[0]->ConvertToText(), "is no font");
 		if (count > 2 && !GetFormat(arguments[2]->ConvertToText(), m_nFormat))
 			ReportFault(arguments[2]->ConvertToText(), "is none of left, centre, right, lines");
+		SetSpaceLines(m_nFormat & TEXT_LINES);
 		return 0;
 	case FourCC("colour"):
 		return ReadColour(arguments, count, m_nColour);
