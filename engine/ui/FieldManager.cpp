@@ -109,7 +109,7 @@ void FieldManager::InitFields(const KRFLOATRECT &bounds, const char *, int32_t)
 	m_pMessage->SetFieldName("messagefield");
 	m_pMessage->SetFieldParent(m_pRoot);
 	m_pMessage->SetFieldDepth(HELP_DEPTH);
-	m_pMessage->ResizeField(0, 0.92f, 1, 0.05f);
+	m_pMessage->ResizeField(0, 0.95f, 1, 0.04f);
 	m_pMessage->SetFieldVisible(false);
 }
 
@@ -339,6 +339,7 @@ void FieldManager::SelectField(Field *field)
 		return;
 	if (m_pSelected->m_pParent)
 		m_pSelected->m_pParent->m_pLastSelected = m_pSelected;
+	ShowHelp(m_pSelected->m_sHelp);
 	m_pSelected->FieldMenu(MENU_SELECTION_GAINED, 0);
 }
 
@@ -437,6 +438,7 @@ void FieldManager::ShowHelp(const std::string &text)
 {
 	if (!m_pMessage)
 		return;
+	m_pMessage->Init(); // the fonts come after the first fields
 	m_pMessage->SetText(text.c_str(), false);
 	m_pMessage->SetFieldVisible(!text.empty());
 }

@@ -7,7 +7,8 @@ namespace Look
 {
 constexpr const char *FONT = "orbitbold";
 constexpr int32_t TEXT_SIZE = 14;
-constexpr int32_t HELP_SIZE = 12;
+
+constexpr float MARGIN = 10; // pixels of a 1024 x 768 screen between a widget's edge and its text
 
 constexpr uint32_t TEXT = 0xE9EDE6FF;
 constexpr uint32_t QUIET_TEXT = 0xA9B3A6FF; // what is not selected
