@@ -135,6 +135,7 @@ private:
 	void InsertChild(Field *child);
 	void LeaveParent();
 	void Retire();                           // neither scripts nor handles find it or its children any more
+	Field *GetFirstInMenu() const;           // the child to select when a ring is entered, or null
 	bool IsWithin(const Field *field) const; // or that field itself
 
 	std::string m_sFieldName;

@@ -343,8 +343,7 @@ void FieldManager::SelectField(Field *field)
 	m_pSelected->FieldMenu(MENU_SELECTION_GAINED, 0);
 }
 
-// A page with buttons always has a selected one, so that keys and gamepad have a place to start from: the one it had
-// before, else the first.
+// A page with buttons always has a selected one, so that keys and gamepad have a place to start from.
 void FieldManager::SelectSomething()
 {
 	const Field *modal = GetModalCapture();
@@ -354,22 +353,8 @@ void FieldManager::SelectSomething()
 	if (m_pRoot)
 		ListShown(modal ? *modal : *m_pRoot, fields);
 	for (const FieldHandle &page : fields)
-	{
-		Field *first = nullptr;
-		for (Field *child : page.Get()->m_Children)
-		{
-			if (!child->IsSelectable())
-				continue;
-			const KRFLOATRECT &place = child->m_Bounds;
-			if (!first || child == page.Get()->m_pLastSelected || place.top < first->m_Bounds.top ||
-			    (place.top == first->m_Bounds.top && place.left < first->m_Bounds.left))
-				first = child;
-			if (child == page.Get()->m_pLastSelected)
-				break;
-		}
-		if (first)
+		if (Field *first = page.Get()->GetFirstInMenu())
 			return SelectField(first);
-	}
 	SelectField(nullptr);
 }
 
