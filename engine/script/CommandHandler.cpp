@@ -35,3 +35,10 @@ void CommandHandler::SetName(const char *name)
 	if (registered)
 		gCommander->RegisterCommandHandler(this);
 }
+
+void CommandHandler::RegisterAs(const char *name)
+{
+	SetName(name);
+	if (gCommander)
+		gCommander->RegisterCommandHandler(this);
+}

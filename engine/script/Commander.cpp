@@ -55,11 +55,10 @@ void CreateEmptyFile(const std::string &name)
 }
 } // namespace
 
-Commander::Commander() : m_pRoot(std::make_unique<Scope>(m_pScope, "commander")), m_bTrace(getenv("HALVECS_TRACE"))
+Commander::Commander() : m_pRoot(std::make_unique<Scope>("commander")), m_bTrace(getenv("HALVECS_TRACE"))
 {
 	gCommander = this;
-	SetName("com");
-	RegisterCommandHandler(this);
+	RegisterAs("com");
 }
 
 Commander::~Commander()
@@ -165,6 +164,13 @@ void Commander::ParseCommandLine(const char *text)
 	if (m_bTrace)
 		fprintf(stderr, "[%lld] run: %s\n", static_cast<long long>(Now().GetValue()), text);
 
+	const ScriptRun run;
+	if (const int tooMany = run.CountLine(); tooMany > 0)
+	{
+		if (tooMany == 1)
+			Report(text, "is line 300001 of a single command, which ends here");
+		return;
+	}
 	std::string line = text; // a copy: the first command may end whoever owns the text
 	for (char *statement = line.data();; ++statement)
 	{
@@ -205,7 +211,7 @@ int32_t Commander::RunRSRCFile(const char *kind, const char *name, const char *a
 	}
 
 	{
-		Scope scope(m_pScope, name);
+		Scope scope(name);
 		size_t index = 0;
 		for (const char *argument : {argument1, argument2, argument3, argument4})
 		{
@@ -232,9 +238,9 @@ void Commander::RunFile(const char *path, bool newScope)
 	const size_t separator = whole.find_last_of("\\:");
 	const std::string name(separator == 0 || separator == whole.npos ? whole : whole.substr(separator + 1));
 	if (newScope)
-		Scope(m_pScope, name).RunScript(name, text.c_str());
+		Scope(name).RunScript(name, text.c_str());
 	else
-		m_pScope->RunScript(name, text.c_str());
+		Scope::GetCurrent().RunScript(name, text.c_str());
 }
 
 Node *Commander::LoadNode(const char *script, const char *name)
@@ -280,6 +286,7 @@ void Commander::ClearEventQueue()
 
 void Commander::Refresh(KRAbsoluteTime now)
 {
+	const ScriptRun run;
 	// A level that a line loads refreshes once more before it starts.
 	const bool outermost = !std::exchange(m_bRefreshing, true);
 	if (outermost)
@@ -345,9 +352,9 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 	case FourCC("whil"):
 		result->SetNumber(count > 0 ? arguments[0]->GetNumber() : 0); // a whole number: 0.5 is false
 		if (FourCC(word) == FourCC("if"))
-			m_pScope->RunIf(result->GetBoolean());
+			Scope::GetCurrent().RunIf(result->GetBoolean());
 		else
-			m_pScope->RunWhile(result->GetBoolean());
+			Scope::GetCurrent().RunWhile(result->GetBoolean());
 		return 0;
 	case FourCC("even"):
 		if (count >= 2 && arguments[1]->GetText())
@@ -364,12 +371,12 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 	case FourCC("flus"):
 		if (whole != "flush" || count > 1)
 			return 1;
-		m_pScope->Flush(text(0));
+		Scope::GetCurrent().Flush(text(0));
 		return 0;
 	case FourCC("scop"):
 		if (whole != "scopes")
 			return 1;
-		StaticPostNewDebugLine(m_pScope->Output().c_str());
+		StaticPostNewDebugLine(Scope::GetCurrent().Output().c_str());
 		return 0;
 
 	// The program
@@ -508,7 +515,7 @@ void Commander::Report(const std::string &text, const char *complaint)
 {
 	constexpr size_t MAX_SHOWN = 60;
 	constexpr size_t MAX_REMEMBERED = 1000;
-	const std::string place = m_pScope->GetPlace();
+	const std::string place = Scope::GetCurrent().GetPlace();
 	if (m_Reported.size() == MAX_REMEMBERED)
 		m_Reported.clear();
 	if (!m_Reported.insert(place.empty() ? text : place).second)

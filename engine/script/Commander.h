@@ -88,7 +88,6 @@ public:
 
 	void SetScreen(ConsoleScreen *screen) { m_pScreen = screen; } // the screen takes itself back when it ends
 	void SetWorld(ScriptWorld *world) { m_pWorld = world; }       // so does the world
-	Scope &GetCurrentScope() { return *m_pScope; }
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("Fiel"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
@@ -118,7 +117,6 @@ private:
 	std::map<std::string_view, CommandHandler *> m_Order;
 	std::string m_sNextName;
 
-	Scope *m_pScope = nullptr;      // the innermost that runs
 	std::unique_ptr<Scope> m_pRoot; // its variables are seen by every script
 
 	std::multimap<KRAbsoluteTime, Event> m_Events; // by due time, equal ones as they came

@@ -48,10 +48,6 @@ bool EndsStatement(char character)
 {
 	return character == '\0' || character == ',' || character == '\r' || character == '\n';
 }
-
-// A script that runs itself would otherwise end the game with the stack.
-constexpr int MAX_CALLS = 100;
-int g_nCalls = 0; // in progress, one inside the other
 } // namespace
 
 Expression::Expression(char *text)
@@ -108,7 +104,7 @@ Expression::~Expression() = default;
 // False when the statement has nothing to do: it declares a static variable that is there already.
 bool Expression::TakeWord(const char *word, Kind declared, bool once)
 {
-	Scope &scope = gCommander->GetCurrentScope();
+	Scope &scope = Scope::GetCurrent();
 	m_pVariable = scope.FindVariable(word);
 	if (m_pVariable && once)
 	{
@@ -191,7 +187,9 @@ void Expression::Compute()
 	Variable word;
 	Variable &left = m_pVariable ? *m_pVariable : word;
 	const bool assigns = m_nOperator < EQUAL && m_nOperator % 2 == 1;
-	if (!m_pVariable && !(assigns && word.PointAtConsoleVariable(m_pWord)))
+	if (!m_pVariable && assigns && !word.PointAtConsoleVariable(m_pWord))
+		return gCommander->Report(m_pWord, "is no variable that could be assigned to");
+	if (!m_pVariable && !assigns)
 		word.CreateFromText(m_pWord);
 
 	switch (m_nOperator)
@@ -283,9 +281,9 @@ void Function::AddArgument(char *text)
 
 void Function::Evaluate(Variable &result)
 {
-	if (g_nCalls == MAX_CALLS)
-		return gCommander->Report(m_pCall, "is refused: too many calls inside each other");
-	++g_nCalls;
+	const ScriptRun run;
+	if (run.IsTooDeep())
+		return gCommander->Report(m_pCall, "is refused: too many calls run inside each other");
 	Variable *arguments[MAX_ARGUMENTS];
 	for (int32_t i = 0; i < m_nCount; ++i)
 	{
@@ -297,5 +295,4 @@ void Function::Evaluate(Variable &result)
 	const char *dot = strchr(m_pCall, '.');
 	if (handler->HandleCommand(dot ? dot + 1 : m_pCall, arguments, m_nCount, &result) != 0)
 		Commander::StaticPostNewDebugLine(StrFormat("%s was not handled", m_pCall));
-	--g_nCalls;
 }

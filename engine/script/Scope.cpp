@@ -24,10 +24,11 @@ bool IsElse(const char *text)
 }
 } // namespace
 
-Scope::Scope(Scope *&current, const std::string &name)
-    : m_pCurrent(current), m_pParent(current), m_nDepth(current ? current->m_nDepth + 1 : 1), m_sName(name)
+Scope *Scope::s_pCurrent = nullptr;
+
+Scope::Scope(const std::string &name) : m_sName(name)
 {
-	m_pCurrent = this;
+	s_pCurrent = this;
 }
 
 std::shared_ptr<Variable> Scope::FindVariable(const char *name) const
@@ -75,6 +76,7 @@ void Scope::SetArgument(size_t index, const char *text)
 
 void Scope::RunScript(const std::string &name, const char *text)
 {
+	const ScriptRun run;
 	RunLines({name, text}, text, text + strlen(text));
 }
 
@@ -160,7 +162,7 @@ Scope::Block Scope::FindBlock(const char *header) const
 
 void Scope::RunBlock(const char *header, const Block &block)
 {
-	Scope scope(m_pCurrent, std::to_string(m_nDepth + 1));
+	Scope scope(std::to_string(m_nDepth + 1));
 	scope.RunLines(*m_Reader.script, SkipLine(header), block.end);
 }
 

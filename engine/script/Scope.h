@@ -7,6 +7,31 @@
 #include <memory>
 #include <string>
 
+// Lives while a call, a command line or a script runs. What the outermost of them sets off is counted together: a
+// script that runs itself, or a loop whose condition stays true for a misspelt name, must not stop the game.
+class ScriptRun
+{
+public:
+	ScriptRun()
+	{
+		if (s_nDepth++ == 0)
+			s_nLines = 0;
+	}
+	ScriptRun(const ScriptRun &) = delete;
+	ScriptRun &operator=(const ScriptRun &) = delete;
+	~ScriptRun() { --s_nDepth; }
+
+	static bool IsTooDeep() { return s_nDepth > 300; } // well before the stack ends
+	// How many lines too many this one is. Above 0 nothing more is to run.
+	static int CountLine() { return ++s_nLines - MAX_LINES; }
+
+private:
+	static constexpr int MAX_LINES = 300000; // many times more than a frame can bear
+
+	static inline int s_nDepth = 0;
+	static inline int s_nLines = 0;
+};
+
 // The variables of a running script, file or block. A statement finds those of its own scope first, then those of the
 // scopes around it: a script sees the variables of the script that runs it.
 class Scope
@@ -15,10 +40,12 @@ public:
 	static constexpr size_t ARGUMENTS = 4;
 
 	// Becomes the current scope, and gives way to the one around it at its end.
-	Scope(Scope *&current, const std::string &name);
+	explicit Scope(const std::string &name);
 	Scope(const Scope &) = delete;
 	Scope &operator=(const Scope &) = delete;
-	~Scope() { m_pCurrent = m_pParent; }
+	~Scope() { s_pCurrent = m_pParent; }
+
+	static Scope &GetCurrent() { return *s_pCurrent; } // there is one as long as the Commander lives
 
 	// Shared, because a statement may flush the very variable that it is working with.
 	std::shared_ptr<Variable> FindVariable(const char *name) const; // null when there is none
@@ -61,9 +88,10 @@ private:
 	Block FindBlock(const char *header) const;
 	void RunBlock(const char *header, const Block &block);
 
-	Scope *&m_pCurrent;
-	Scope *m_pParent;
-	int m_nDepth; // 1 for the outermost
+	static Scope *s_pCurrent;
+
+	Scope *m_pParent = s_pCurrent;
+	int m_nDepth = m_pParent ? m_pParent->m_nDepth + 1 : 1;
 	std::string m_sName;
 	std::map<std::string, std::shared_ptr<Variable>, std::less<>> m_Variables;
 	std::array<std::string, ARGUMENTS> m_Arguments;

@@ -189,7 +189,7 @@ void Variable::CreateFromText(const char *text)
 		else if (m_Kind == Text)
 			BecomeText(GetText());
 		else if (m_Kind & ~(Object | RawData))
-			m_pData = memcpy(&m_Own, m_pData, SizeOf(m_Kind));
+			m_pData = memcpy(m_Own, m_pData, SizeOf(m_Kind));
 		return;
 	}
 	char *end;
@@ -257,7 +257,7 @@ void Variable::Become(Kind kind, Value value)
 {
 	static_assert(sizeof(value) <= sizeof(m_Own));
 	m_Kind = kind;
-	m_pData = memcpy(&m_Own, &value, sizeof(value));
+	m_pData = memcpy(m_Own, &value, sizeof(value));
 }
 
 void Variable::BecomeText(const char *text)

@@ -1,0 +1,249 @@
+#include "engine/script/tests/ScriptFixture.h"
+
+#include "engine/script/Variable.h"
+
+#include <memory>
+#include <random>
+#include <sstream>
+#include <vector>
+
+namespace
+{
+// Ends another handler, and itself, when it is asked to.
+class Assassin : public Recorder
+{
+public:
+	Assassin(const char *name, std::unique_ptr<CommandHandler> &victim) : Recorder(name), m_pVictim(victim) {}
+	int32_t HandleCommand(const char *, Variable **, int32_t, Variable *) override
+	{
+		m_pVictim.reset();
+		return 0;
+	}
+
+private:
+	std::unique_ptr<CommandHandler> &m_pVictim;
+};
+} // namespace
+
+TEST_F(ScriptTest, NamesFindTheirHandler)
+{
+	Recorder sol("sol"), soldier("soldier"), dotted("sol.b"), unit2("unit2"), secondUnit2("unit2");
+	EXPECT_STREQ(secondUnit2.GetName(), "unit"); // letters only, while that is free
+	Recorder thirdUnit2("unit2"), secondDoor("door"), thirdDoor("door");
+	EXPECT_STREQ(thirdUnit2.GetName(), "unit3");
+	EXPECT_STREQ(secondDoor.GetName(), "door2");
+	EXPECT_STREQ(thirdDoor.GetName(), "door3");
+	Recorder thisOne("thisone"), secondThisOne("thisone"); // though "this" is the Commander
+	EXPECT_STREQ(secondThisOne.GetName(), "thisone2");
+	const std::string longName(70, 'a');
+	Recorder longest(longName.c_str()), secondLongest(longName.c_str());
+	EXPECT_EQ(longest.GetName(), longName.substr(0, 63));
+	EXPECT_EQ(secondLongest.GetName(), longName.substr(0, 62) + "2");
+	for (const char *refused : {"Door", "9door", "", "focus"})
+		EXPECT_FALSE(Recorder(refused).IsRegistered()) << refused;
+
+	struct
+	{
+		const char *text;
+		const CommandHandler *handler;
+	} const cases[] = {
+	    {"sol", &sol},           {"sol x", &sol},           {"soldier.move(1)", &soldier},
+	    {"sol.b", &sol},         {"this.help", &commander}, {"solo", nullptr},
+	    {"focus.fire", nullptr}, {"Sol", nullptr},          {nullptr, nullptr},
+	    {"so", nullptr},
+	};
+	for (const auto &expected : cases)
+		EXPECT_EQ(commander.FindCommandHandler(expected.text), expected.handler) << expected.text;
+	EXPECT_EQ(commander.FindCommandHandler("nobody", true), &commander);
+	EXPECT_EQ(commander.FindPartialCommandHandler("so"), &sol);
+	EXPECT_EQ(commander.FindPartialCommandHandler("sold"), &soldier);
+	EXPECT_EQ(commander.FindPartialCommandHandler("soldiers"), nullptr);
+	EXPECT_STREQ(commander.GetNextName("lamp"), "lamp");
+	EXPECT_STREQ(commander.GetNextName("door"), "door4");
+
+	sol.SetName("lamp");
+	EXPECT_EQ(commander.FindCommandHandler("lamp"), &sol);
+	EXPECT_EQ(commander.FindCommandHandler("sol x"), nullptr);
+}
+
+TEST_F(ScriptTest, BroadcastsSurviveTheEndOfHandlers)
+{
+	std::unique_ptr<CommandHandler> ahead = std::make_unique<Recorder>("b"), self;
+	self = std::make_unique<Assassin>("a2", self);
+	Assassin assassin("a1", ahead);
+	Recorder last("z");
+	commander.ParseCommandLine("brod(Reco, sdel, 1)");
+	EXPECT_EQ(last.Take(), "sdel 1;");
+	EXPECT_EQ(ahead, nullptr);
+	EXPECT_EQ(self, nullptr);
+	commander.ParseCommandLine("brod(Mngr, sdel)");
+	EXPECT_EQ(last.Take(), "");
+	commander.ParseCommandLine("brod(\"\", sdel)");
+	EXPECT_EQ(last.Take(), "sdel;");
+}
+
+TEST_F(ScriptTest, WaitingLinesRunInTheOrderOfTheirTimes)
+{
+	clock.SetTime(KRAbsoluteTime(1000));
+	commander.AddEvent("door.late()", 200, 0);
+	commander.AddEvent("door.first()", 100, 0);
+	commander.AddEvent("door.second(); event(0, \"door.third()\")", 100, 0);
+	commander.AddEvent("door.knell()", 60, 2);
+	EXPECT_EQ(Refresh(1059), "");
+	EXPECT_EQ(Refresh(1100), "knell;first;second;third;");
+	EXPECT_EQ(Refresh(1150), "knell;");
+	EXPECT_EQ(Refresh(1150), ""); // the clock stands still
+	commander.AddEvent("door.now()", 0, 0);
+	EXPECT_EQ(Refresh(1150), "now;");
+	EXPECT_EQ(Refresh(5000), "knell;late;");
+	EXPECT_EQ(Refresh(9000), "");
+}
+
+TEST_F(ScriptTest, AtTimeZeroEveryWaitingLineRunsOnce)
+{
+	commander.AddEvent("door.tick()", 500, -1);
+	commander.AddEvent("door.load(); event(500, \"door.later()\"); event(0, \"door.now()\")", 900, 0);
+	EXPECT_EQ(Refresh(0), "tick;load;now;");
+	EXPECT_EQ(Refresh(0), "later;tick;");
+}
+
+TEST_F(ScriptTest, LinesThatNeverEndLeaveTheFrameAlone)
+{
+	clock.SetTime(KRAbsoluteTime(1000));
+	commander.AddEvent("door.eachframe()", 0, -1);
+	EXPECT_EQ(Refresh(1000), "eachframe;");
+	EXPECT_EQ(Refresh(1000), "eachframe;");
+	commander.ClearEventQueue();
+
+	door.m_sScript = "event(0, \"door.run()\")";
+	testing::internal::CaptureStderr();
+	commander.AddEvent("door.run()", 0, 0);
+	Refresh(1000);
+	EXPECT_NE(testing::internal::GetCapturedStderr().find("door.run()"), std::string::npos);
+	commander.ClearEventQueue();
+
+	for (int i = 0; i < 400; ++i)
+		EXPECT_NE(commander.AddEvent("door.a()", 5, 0), -1);
+	EXPECT_EQ(commander.AddEvent("door.b()", 5, 0), -1);
+	EXPECT_EQ(Refresh(1005).size(), 400 * strlen("a;"));
+	EXPECT_NE(commander.AddEvent("door.b()", 5, 0), -1);
+}
+
+// Each fault costs its line and one message, which says where it is.
+TEST_F(ScriptTest, BadLinesAreNamedAndTheScriptGoesOn)
+{
+	door.m_sScript = "door.run()"; // for ever, one inside the other
+	const std::string longText(600, 'x');
+	const std::string script = "# a comment\r\n"
+	                           "\r\n"
+	                           "door.say(\"a)\r\n"
+	                           "door.say(1\r\n"
+	                           "door.say(" +
+	                           longText +
+	                           ")\r\n"
+	                           "nothing = 1\r\n"
+	                           "door.run()\r\n"
+	                           "door.after()\r\n"
+	                           "while(1) {\r\n"
+	                           "}";
+	testing::internal::CaptureStderr();
+	EXPECT_EQ(Run(script), "say a;say;after;");
+	std::istringstream messages(testing::internal::GetCapturedStderr());
+	for (const char *place : {"script test, line 3: ", "script test, line 4: ", "script test, line 5: ",
+	                          "script test, line 6: ", "script inner, line 1: ", "script test, line 9: "})
+	{
+		std::string message;
+		std::getline(messages, message);
+		EXPECT_TRUE(message.starts_with(place)) << message;
+	}
+	EXPECT_EQ(messages.peek(), EOF);
+	EXPECT_EQ(Run("door.say()"), "say;");
+}
+
+TEST_F(ScriptTest, AnyTextIsSurvived)
+{
+	// Loops and recursions end, for "knock" and "run" do: the sanitizers are slow enough. All else may happen.
+	const std::vector<std::string> pieces = {"door.say(",
+	                                         "door.run(",
+	                                         "while(door.knock()",
+	                                         "if(",
+	                                         "event(0, ",
+	                                         "flush(",
+	                                         "com.",
+	                                         "focus",
+	                                         "brod(",
+	                                         "this.",
+	                                         "x",
+	                                         "y",
+	                                         "static ",
+	                                         "uint8 ",
+	                                         "string ",
+	                                         "float ",
+	                                         "x = ",
+	                                         "x += ",
+	                                         "door.place",
+	                                         "door.bolts = ",
+	                                         " = ",
+	                                         " += ",
+	                                         " - ",
+	                                         " / ",
+	                                         " < ",
+	                                         "==",
+	                                         "!",
+	                                         "=",
+	                                         "-",
+	                                         "*",
+	                                         "\"",
+	                                         "'",
+	                                         "(",
+	                                         ")",
+	                                         ")",
+	                                         ",",
+	                                         ";",
+	                                         " ",
+	                                         "{",
+	                                         "}",
+	                                         "} else {",
+	                                         "{\n",
+	                                         "}\n",
+	                                         "\n",
+	                                         "\n",
+	                                         "\r\n",
+	                                         "#",
+	                                         "@1",
+	                                         "@9",
+	                                         "@",
+	                                         "1",
+	                                         "0.5",
+	                                         "-3",
+	                                         "1e38",
+	                                         "99999999999",
+	                                         "\x80\xff",
+	                                         "\t",
+	                                         std::string(300, 'z'),
+	                                         std::string(200, '('),
+	                                         "1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + "};
+	std::mt19937 random(1);
+	const auto makeText = [&]
+	{
+		std::string text;
+		for (size_t left = random() % 60; left > 0; --left)
+			text += random() % 20 ? pieces[random() % pieces.size()]
+			                      : std::string(1, static_cast<char>(random() % 255 + 1));
+		return text;
+	};
+	testing::internal::CaptureStderr();
+	for (int i = 0; i < 5000; ++i)
+	{
+		door.m_nKnocks = 5;
+		door.m_nRuns = 120;
+		door.m_sScript = makeText();
+		Run(makeText());
+		commander.ParseCommandLine(makeText().c_str());
+		Refresh(i);
+		Run("flush()");
+	}
+	testing::internal::GetCapturedStderr();
+	commander.ClearEventQueue();
+	EXPECT_EQ(Run("static x = 1\nif(x == 1) {\ndoor.say(x)\n}"), "say 1;"); // nothing is left half open
+}

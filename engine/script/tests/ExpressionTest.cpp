@@ -1,0 +1,74 @@
+#include "engine/script/tests/ScriptFixture.h"
+
+// Each script ends in what it shows to the door.
+TEST_F(ScriptTest, ExpressionsComputeAsTheyAreWritten)
+{
+	struct
+	{
+		const char *script, *log;
+	} const cases[] = {
+	    // Numbers
+	    {"static x = 7 + 2; door.say(x)", "say 9;"},
+	    {"static x = 7 - 9; door.say(x)", "say -2;"},
+	    {"static x = 7 / 2; door.say(x)", "say 3.500000;"},
+	    {"static x = 6 / 2; door.say(x)", "say 3;"},
+	    {"static a = 9; static b = 4; static c = 3; static x = a - b - c; door.say(x)", "say 8;"}, // a - (b - c)
+	    {"static x = 2 * 3 + 4; door.say(x)", "say 14;"},
+	    {"uint32 n = 5; n += 0.5; door.say(n)", "say 5;"},
+	    {"float f = 5; f += 0.5; door.say(f)", "say 5.500000;"},
+	    {"static n = 5; n -= 7; door.say(n); n *= 3; door.say(n); n /= 2; door.say(n)", "say -2;say -6;say -3;"},
+	    {"static n = 1; n = n + 1; door.say(n)", "say 2;"},
+	    // Comparisons
+	    {"static x = 3 < 5; door.say(x)", "say 1;"},
+	    {"static x = 3 >= 5; door.say(x)", "say 0;"},
+	    {"static x = 5 == 5.0; door.say(x)", "say 1;"},
+	    {"static x = 5 != 5; door.say(x)", "say 0;"},
+	    {"static x = 5 > -1; door.say(x)", "say 0;"}, // beside an unsigned number -1 is the greatest
+	    {"static x = -1 < 5; door.say(x)", "say 1;"},
+	    {"static x = \"b\" > \"a\"; door.say(x)", "say 1;"},
+	    {"static x = \"5\" < 5; door.say(x)", "say 1;"}, // what cannot be compared is less
+	    {"static x = \"5\" == 5; door.say(x)", "say 0;"},
+	    // Texts
+	    {"door.say(\"ab\" + 5)", "say ab5;"},
+	    {"door.say(5 + \"ab\")", "say 5;"}, // the result is read again
+	    {"door.say(\"ab\" + 1.5)", "say ab1.500000;"},
+	    {"static s = ab; s += 5; door.say(s)", "say ab5;"},
+	    {"door.say(\"ab\" - 5)", "say ;"},
+	    // Declarations
+	    {"uint32 x = 5; uint32 x = 7; door.say(x)", "say 7;"},
+	    {"static y = 1; static y = 2; door.say(y)", "say 1;"},
+	    {"uint8  x = 300; door.say(x)", "say 44;"},
+	    // Words
+	    {"door.say(wtx/rock, a=b, -5)", "say wtx/rock a=b -5;"},
+	    {"x=5; door.say(x)", "say x;"},
+	    {"door.say(n<3)", "say ;"}, // no comparison, and not true either
+	    {"static x = 1; x = ; door.say(x)", "say 1;"},
+	    // Calls
+	    {"door.say(1, \"a, (b\", c)", "say 1 a, (b c;"},
+	    {"door.knock(door.knock(1), 2); door.say() and the rest", "say;"},
+	    {"door.say(,2)", "say  2;"},
+	    {"door.say(1 ,2 )", "say 1 2;"},
+	    {"door.say(1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18)", "say 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17;"},
+	    {"nobody.say(1)", ""},
+	    // Handlers' variables
+	    {"door.say(door.bolts, door.height, door.place)", "say 4 1.500000 1.000000, 2.000000, 3.000000;"},
+	    {"door.bolts = 7; door.bolts += 1; door.say(door.bolts)", "say 8;"},
+	    {"door.place += 1; door.place *= 2; door.say(door.place)", "say 4.000000, 6.000000, 8.000000;"},
+	};
+	for (const auto &expected : cases)
+	{
+		EXPECT_EQ(Run(expected.script), expected.log) << expected.script;
+		Run("flush()");
+		door.m_nBolts = 4;
+	}
+}
+
+// A value that a script keeps is its own: the handler may be gone long before.
+TEST_F(ScriptTest, VariablesOutliveTheHandlerTheyCameFrom)
+{
+	auto guest = std::make_unique<Recorder>("guest");
+	Run("static x = \"guest.height\"");
+	guest.reset();
+	EXPECT_EQ(Run("door.say(x)"), "say 1.500000;");
+	EXPECT_EQ(Run("x = x + com.flush(\"x\"); door.say(x)"), "say x;");
+}
