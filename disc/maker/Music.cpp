@@ -2,7 +2,10 @@
 #include "disc/maker/Synth.h"
 #include "engine/audio/DSPSound.h"
 
+#include <algorithm>
 #include <cmath>
+#include <map>
+#include <utility>
 
 namespace
 {
@@ -48,15 +51,18 @@ Curve Vibrato(float pitch, float depth)
 	return [=](float t) { return pitch * (1 + depth * std::min(1.0f, t) * std::sin(33 * t)); };
 }
 
-// Instruments
+// Instruments. Their notes return all the time, so the long ones are made once and kept.
 
-Wave Strings(int key, float seconds)
+const Wave &Strings(int key, float seconds)
 {
+	static std::map<std::pair<int, float>, Wave> notes;
+	Wave &section = notes[{key, seconds}];
+	if (!section.empty())
+		return section;
 	const float pitch = Pitch(key);
-	Wave section;
 	for (float player : {0.9965f, 1.0f, 1.0042f})
 		Add(section, Saw(seconds + 0.9f, Vibrato(pitch * player, 0.003f)), 0, 0.3f);
-	return Fade(LowPass(section, 2000 + 4 * pitch), 0.35f, 1.1f);
+	return section = Fade(LowPass(section, 2000 + 4 * pitch), 0.35f, 1.1f);
 }
 
 Wave Horn(int key, float seconds)
@@ -66,10 +72,13 @@ Wave Horn(int key, float seconds)
 	return Shape(Fade(horn, 0.05f, 0.16f), [](float t) { return 0.75f + 0.25f * Fall(t, 1.5f); });
 }
 
-Wave Harp(int key)
+const Wave &Harp(int key)
 {
+	static std::map<int, Wave> notes;
+	Wave &string = notes[key];
+	if (!string.empty())
+		return string;
 	const float pitch = Pitch(key);
-	Wave string;
 	for (int i = 1; i <= 5; ++i)
 	{
 		const float seconds = 1.8f / static_cast<float>(i);
@@ -78,7 +87,7 @@ Wave Harp(int key)
 		          [=](float t) { return Fall(t, seconds); }),
 		    0, 0.5f / static_cast<float>(i * i));
 	}
-	return Fade(string, 0.002f, 0.02f);
+	return string = Fade(string, 0.002f, 0.02f);
 }
 
 Wave Bass(int key, float seconds)
@@ -177,10 +186,10 @@ Stage Theme()
 
 void MakeMusic(DiscWriter &disc)
 {
-	constexpr float PEAK = 0.9f;
 	const Stage theme = Theme();
+	const float gain = 0.9f / std::max(GetPeak(theme.m_Left), GetPeak(theme.m_Right));
 	disc.WriteFile("Music/mus_menu_trailer_L.dsp",
-	               MakeDSPSound(Master(theme.m_Left, PEAK), {.sampleRate = SYNTH_RATE}));
+	               MakeDSPSound(Master(theme.m_Left, gain), {.sampleRate = SYNTH_RATE}));
 	disc.WriteFile("Music/mus_menu_trailer_R.dsp",
-	               MakeDSPSound(Master(theme.m_Right, PEAK), {.sampleRate = SYNTH_RATE}));
+	               MakeDSPSound(Master(theme.m_Right, gain), {.sampleRate = SYNTH_RATE}));
 }

@@ -245,7 +245,7 @@ public:
 	void Add(const Row &row, const Wave &wave, float peak, float speed = 1)
 	{
 		const auto rate = static_cast<uint32_t>(SYNTH_RATE * speed);
-		m_Sounds.push_back(MakeDSPSound(Master(wave, peak), {.sampleRate = rate, .loops = row.loops}));
+		m_Sounds.push_back(MakeDSPSound(Master(wave, peak / GetPeak(wave)), {.sampleRate = rate, .loops = row.loops}));
 		AddRow(row, 0, static_cast<int>(m_Sounds.size()) - 1, -1, 1);
 	}
 

@@ -200,13 +200,18 @@ Wave Loop(const Wave &wave, float overlap)
 	return loop;
 }
 
-std::vector<int16_t> Master(const Wave &wave, float peak)
+float GetPeak(const Wave &wave)
 {
-	float highest = 0;
+	float peak = 0;
 	for (float sample : wave)
-		highest = std::max(highest, std::fabs(sample));
+		peak = std::max(peak, std::fabs(sample));
+	return peak;
+}
+
+std::vector<int16_t> Master(const Wave &wave, float gain)
+{
 	std::vector<int16_t> samples;
 	for (float sample : wave)
-		samples.push_back(static_cast<int16_t>(std::lround(sample * peak / highest * 32767)));
+		samples.push_back(static_cast<int16_t>(std::lround(sample * gain * 32767)));
 	return samples;
 }

@@ -27,9 +27,10 @@ Wave BandPass(const Wave &wave, float pitch, float resonance);
 Wave Drive(Wave wave, float gain); // louder, and rounded off where it would be too loud
 
 void Add(Wave &to, const Wave &wave, float at = 0, float gain = 1); // makes room at the end
-void AddAround(Wave &loop, const Wave &wave, float at = 0,
-               float gain = 1);                         // what reaches over the end goes on at the start
+// What reaches over the loop's end goes on at its start.
+void AddAround(Wave &loop, const Wave &wave, float at = 0, float gain = 1);
 Wave Echo(const Wave &wave, float seconds, float size); // a room's answer alone; each size sounds its own way
 Wave Loop(const Wave &wave, float overlap);             // its end flows into its start
 
-std::vector<int16_t> Master(const Wave &wave, float peak); // as it is stored, the highest sample at peak
+float GetPeak(const Wave &wave);
+std::vector<int16_t> Master(const Wave &wave, float gain); // as it is stored; 1 is the loudest possible

@@ -323,7 +323,7 @@ KRURLIndex *KRAssetManager::CreateStreamLibrary(const char *folder, bool subFold
 	const auto addFiles = [library](const std::string &path, const char *folderKind)
 	{
 		KRStringList files;
-		ResolveFileSystemElements(path.c_str(), &files, true, false);
+		ResolveFileName(path.c_str(), &files);
 		for (const KRLinkItem<KRString> *item = files.GetFirstItem(); item; item = item->GetNext())
 		{
 			const char *file = item->GetObject()->GetText();
@@ -343,7 +343,7 @@ KRURLIndex *KRAssetManager::CreateStreamLibrary(const char *folder, bool subFold
 	{
 		// A folder holds the assets of the kind that it is named after.
 		KRStringList folders;
-		ResolveFileSystemElements(base.c_str(), &folders, false, true);
+		ResolveDirectoryName(base.c_str(), &folders);
 		for (const KRLinkItem<KRString> *item = folders.GetFirstItem(); item; item = item->GetNext())
 		{
 			const std::string subFolder = item->GetObject()->GetText();

@@ -1,5 +1,7 @@
 #include "engine/foundation/KRText.h"
 
+#include "engine/files/KRStdio.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -52,6 +54,16 @@ std::string RemoveFileExtension(const char *path)
 	if (last != std::string::npos && rest[last] == '.')
 		rest.resize(last);
 	return rest;
+}
+
+uint32_t ResolveFileName(const char *folder, KRStringList *names)
+{
+	return ResolveFileSystemElements(folder, names, true, false);
+}
+
+uint32_t ResolveDirectoryName(const char *folder, KRStringList *names)
+{
+	return ResolveFileSystemElements(folder, names, false, true);
 }
 
 const char *GetNextLine(const char *position, const char *end, bool skipBlankLines)

@@ -13,6 +13,11 @@ std::string ExtractFinalPath(const char *path);                          // the 
 std::string RemoveFilePath(const char *path);
 std::string RemoveFileExtension(const char *path); // a dot in a folder's name is none
 
+// Appends the files, or the folders, that lie directly in a folder of the disc; returns how many names the list then
+// has.
+uint32_t ResolveFileName(const char *folder, KRStringList *names);
+uint32_t ResolveDirectoryName(const char *folder, KRStringList *names);
+
 // Lines of text assets, which end with CR and LF in any order and number. A null end is no bound.
 
 const char *GetNextLine(const char *position, const char *end, bool skipBlankLines); // null when this is the last

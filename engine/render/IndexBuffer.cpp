@@ -5,26 +5,18 @@
 #include "engine/render/KRRenderer.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
 namespace
 {
 
-const bool gMaker = KRResourceFile::AddMaker(
-    KRRESOURCE_INDEXBUFFER, [](KRResourceFile *file) -> KRResource * { return new KRIndexBuffer(file); });
+const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_INDEXBUFFER, KRResourceFile::Make<KRIndexBuffer>);
 
 } // namespace
 
 KRIndexBuffer::KRIndexBuffer(std::vector<uint16_t> indices)
     : KRResource(KRRESOURCE_INDEXBUFFER, nullptr), m_Indices(std::move(indices))
 {
-}
-
-KRIndexBuffer::KRIndexBuffer(KRResourceFile *file) : KRResource(KRRESOURCE_INDEXBUFFER, nullptr)
-{
-	if (!Read(file))
-		std::fprintf(stderr, "%s: damaged index buffer\n", file->GetFileName());
 }
 
 bool KRIndexBuffer::Read(KRResourceFile *file)

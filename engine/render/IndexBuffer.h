@@ -13,7 +13,6 @@ class KRIndexBuffer : public KRResource
 {
 public:
 	explicit KRIndexBuffer(std::vector<uint16_t> indices = {});
-	explicit KRIndexBuffer(KRResourceFile *file); // reads itself; empty when the file is damaged
 
 	bool Read(KRResourceFile *file) override;
 	bool Write(KRResourceFile *file) override;

@@ -76,7 +76,7 @@ void MaterialCollisionTable::Cleanup()
 
 const MaterialCollisionTable::Entry *MaterialCollisionTable::Find(uint32_t type, uint32_t value) const
 {
-	return value < VALUE_COUNT ? &m_aEntries[(type < TYPE_COUNT ? type : 0) * VALUE_COUNT + value] : nullptr;
+	return value < kValues ? &m_aEntries[(type < kTypes ? type : 0) * kValues + value] : nullptr;
 }
 
 KRSFX *MaterialCollisionTable::GetRandomSFX(uint32_t type, uint32_t value) const

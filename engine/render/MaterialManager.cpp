@@ -1,6 +1,7 @@
 #include "engine/render/MaterialManager.h"
 
 #include "engine/files/KRAssetManager.h"
+#include "engine/files/KRBDI.h"
 #include "engine/files/KRFile.h"
 #include "engine/files/KRStdio.h"
 #include "engine/files/KRTypedIO.h"
@@ -70,6 +71,14 @@ Maker FindMaker(const std::string &className)
 			return entry.maker;
 	return Make<OneTexMaterial>;
 }
+
+// A level keeps the materials of its data index loaded.
+const bool kKeptByLevels = KRBDI::AddKeeper("mtb", [](const char *name) -> std::function<void()> {
+	const int32_t material = gMaterialManager->LoadMaterial(name);
+	if (material < 0)
+		return nullptr;
+	return [material] { gMaterialManager->ReleaseMaterial(material); };
+});
 
 } // namespace
 

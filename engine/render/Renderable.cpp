@@ -12,7 +12,6 @@
 #include "engine/render/VertexBuffer.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
 namespace
@@ -25,8 +24,7 @@ constexpr uint32_t kMainPass = 1;
 constexpr uint32_t kShowBounds = 1;
 constexpr uint32_t kBoundsColor = 0xFFFFFFFF, kBoundsFlags = 0x180019;
 
-const bool gMaker = KRResourceFile::AddMaker(
-    KRRESOURCE_RENDERABLE, [](KRResourceFile *file) -> KRResource * { return new KRRenderable(file); });
+const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_RENDERABLE, KRResourceFile::Make<KRRenderable>);
 
 bool ReadRange(KRResourceFile *file, KRRenderableMaterial &range)
 {
@@ -60,12 +58,6 @@ KRRenderable::KRRenderable(KRVertexBuffer *vertices, KRIndexBuffer *indices)
 {
 }
 
-KRRenderable::KRRenderable(KRResourceFile *file) : KRResource(KRRESOURCE_RENDERABLE, nullptr)
-{
-	if (!Read(file))
-		std::fprintf(stderr, "%s: damaged geometry\n", file->GetFileName());
-}
-
 KRRenderable::~KRRenderable()
 {
 	SetRefreshCallback(nullptr);
@@ -93,7 +85,7 @@ bool KRRenderable::Read(KRResourceFile *file)
 	Clear();
 	float version = 0;
 	ReadFloat(file, &version);
-	m_pVertices = new KRVertexBuffer({}, 0);
+	m_pVertices = new KRVertexBuffer;
 	m_pIndices = new KRIndexBuffer;
 	if (m_Bounds.Read(file) && m_pVertices->ReadEmbedded(file) && m_pIndices->Read(file) && ReadParts(file))
 		return true;

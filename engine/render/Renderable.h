@@ -29,8 +29,8 @@ struct KRRenderableMaterial
 class KRRenderable : public KRResource
 {
 public:
-	KRRenderable(KRVertexBuffer *vertices, KRIndexBuffer *indices); // takes over the caller's references
-	explicit KRRenderable(KRResourceFile *file); // reads itself; draws nothing when the file is damaged
+	// Takes over the caller's references.
+	explicit KRRenderable(KRVertexBuffer *vertices = nullptr, KRIndexBuffer *indices = nullptr);
 	~KRRenderable() override;
 
 	bool Read(KRResourceFile *file) override;

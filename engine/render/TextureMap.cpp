@@ -14,8 +14,8 @@
 namespace
 {
 
-constexpr uint32_t kMostNames = 1024;   // room for a stored name
-constexpr uint32_t kMostFrames = 10000; // all that four digits can count
+constexpr uint32_t kNameSize = 1024; // room for a stored name
+constexpr uint32_t kMostFrames = 400; // of one flip-book; no more textures can be loaded at a time
 constexpr size_t kLongestBaseName = 64;
 
 int32_t Acquire(const std::string &name)
@@ -33,7 +33,7 @@ void WriteName(KRFile *file, int32_t texture)
 {
 	const char *name = gTextureManager ? gTextureManager->GetTextureName(texture) : nullptr;
 	const std::string text = name ? name : "MissingTexture";
-	WriteCharString(file, &text, kMostNames);
+	WriteCharString(file, &text, kNameSize);
 }
 
 bool IsDefault(const KRMATRIX &transform)
@@ -65,7 +65,7 @@ uint32_t FrameTextureMapAnimator::Read(KRFile *file)
 	for (uint32_t i = 0; i < count && !file->WasCut(); ++i)
 	{
 		std::string name;
-		ReadCharString(file, &name, kMostNames);
+		ReadCharString(file, &name, kNameSize);
 		m_aFrames.push_back(Acquire(name));
 	}
 	float reserved;
@@ -134,7 +134,7 @@ uint32_t TextureMap::Read(KRFile *file)
 	else
 	{
 		std::string name;
-		ReadCharString(file, &name, kMostNames);
+		ReadCharString(file, &name, kNameSize);
 		ReadBoolean(file, &cubeMap);
 		if (file->WasCut())
 			return 0;

@@ -4,7 +4,6 @@
 #include "engine/files/KRTypedIO.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
 namespace
@@ -42,11 +41,8 @@ bool HasByteNormals(uint32_t streamType, uint32_t elementSize)
 	return streamType == KRSTREAM_NORMAL && elementSize < sizeof(KRVECTOR3);
 }
 
-const bool gMakers =
-    KRResourceFile::AddMaker(KRRESOURCE_VERTEXSTREAM,
-                             [](KRResourceFile *file) -> KRResource * { return new KRVertexStream(file); }) &&
-    KRResourceFile::AddMaker(KRRESOURCE_VERTEXBUFFER,
-                             [](KRResourceFile *file) -> KRResource * { return new KRVertexBuffer(file); });
+const bool gMakers = KRResourceFile::AddMaker(KRRESOURCE_VERTEXSTREAM, KRResourceFile::Make<KRVertexStream>) &&
+                     KRResourceFile::AddMaker(KRRESOURCE_VERTEXBUFFER, KRResourceFile::Make<KRVertexBuffer>);
 
 } // namespace
 
@@ -56,12 +52,6 @@ KRVertexStream::KRVertexStream(uint32_t elementCount, uint32_t elementSize)
     : KRResource(KRRESOURCE_VERTEXSTREAM, nullptr)
 {
 	SetSize(elementCount, elementSize);
-}
-
-KRVertexStream::KRVertexStream(KRResourceFile *file) : KRResource(KRRESOURCE_VERTEXSTREAM, nullptr)
-{
-	if (!Read(file))
-		std::fprintf(stderr, "%s: damaged vertex stream\n", file->GetFileName());
 }
 
 void KRVertexStream::SetSize(uint32_t elementCount, uint32_t elementSize)
@@ -118,12 +108,6 @@ KRVertexBuffer::KRVertexBuffer(std::initializer_list<Layout> layout, uint32_t el
 {
 	for (const Layout &row : layout)
 		SetStream(row.type, new KRVertexStream(elementCount, row.elementSize));
-}
-
-KRVertexBuffer::KRVertexBuffer(KRResourceFile *file) : KRResource(KRRESOURCE_VERTEXBUFFER, nullptr)
-{
-	if (!Read(file))
-		std::fprintf(stderr, "%s: damaged vertex buffer\n", file->GetFileName());
 }
 
 KRVertexBuffer::~KRVertexBuffer()

@@ -25,8 +25,7 @@ enum KRVertexBufferStreamType : uint32_t
 class KRVertexStream : public KRResource
 {
 public:
-	KRVertexStream(uint32_t elementCount, uint32_t elementSize);
-	explicit KRVertexStream(KRResourceFile *file); // reads itself; without elements when the file is damaged
+	explicit KRVertexStream(uint32_t elementCount = 0, uint32_t elementSize = 0);
 
 	bool Read(KRResourceFile *file) override;
 	bool Write(KRResourceFile *file) override;
@@ -56,8 +55,7 @@ public:
 		KRVertexBufferStreamType type;
 		uint32_t elementSize;
 	};
-	KRVertexBuffer(std::initializer_list<Layout> layout, uint32_t elementCount);
-	explicit KRVertexBuffer(KRResourceFile *file); // reads itself; without streams when the file is damaged
+	explicit KRVertexBuffer(std::initializer_list<Layout> layout = {}, uint32_t elementCount = 0);
 	~KRVertexBuffer() override;
 
 	bool Read(KRResourceFile *file) override;

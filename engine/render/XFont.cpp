@@ -243,79 +243,24 @@ int32_t XFont::CalcLineBreaks(const char *text, int32_t length, float width, int
 
 // ---- Drawing
 
-float XFont::GetFirstLineLeft(const char *text, const char *end, const KRFLOATRECT &rectangle, uint32_t flags) const
+namespace
 {
-	const float width = float(GetTextWidth(text, int32_t(end - text), true)) / float(gKRRenderer->GetViewport().width);
-	if (flags & XFONT_CENTER)
-		return rectangle.left + (rectangle.right - rectangle.left - width) / 2;
-	return flags & XFONT_RIGHT ? rectangle.right - width : rectangle.left;
-}
 
-void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectangle, uint32_t flags, uint32_t colour)
+// The text being drawn, by the pages that its glyphs lie on: first the font's own, then the fallback font's. Each page
+// is one draw. The memory is kept from text to text.
+struct PageQuads
 {
-	const float viewWidth = float(gKRRenderer->GetViewport().width);
-	const float viewHeight = float(gKRRenderer->GetViewport().height);
-	if (!text || viewWidth <= 0 || viewHeight <= 0)
-		return;
+	int32_t texture;
+	std::vector<GXVertex> corners;
+};
+std::array<PageQuads, 2 * kMostPages> pagesToDraw;
 
-	// One draw for each page: the corners are collected first. They keep their memory from text to text.
-	struct Page
-	{
-		int32_t texture;
-		std::vector<GXVertex> corners;
-	};
-	static std::array<Page, 2 * kMostPages> pages;
-
-	const char *const end = text + std::min(length, kMostBytesDrawn);
-	float x = GetFirstLineLeft(text, end, rectangle, flags), y = rectangle.top;
-	for (uint32_t code; text < end && *text;)
-	{
-		text += GetNextCharacter(text, &code);
-		if (code == '\n')
-		{
-			if (flags & XFONT_SINGLE_LINE)
-				break;
-			x = GetFirstLineLeft(text, end, rectangle, flags);
-			y += 0.5f * float(m_nHeight) / viewHeight;
-			continue;
-		}
-		if (code == '\r' || code == kByteOrderMark)
-			continue;
-		if (code < ' ')
-			break;
-		const auto [glyph, font, scale] = FindGlyph(code);
-		if (!glyph)
-			continue;
-
-		// In pixels; at its own size a glyph's texels meet the display's pixels.
-		float left = x * viewWidth + float(glyph->offsetX) * scale;
-		float top = y * viewHeight + float(glyph->offsetY) * scale;
-		if (scale == 1)
-		{
-			left = std::floor(left + 0.5f);
-			top = std::floor(top + 0.5f);
-		}
-		const float right = left + std::max(1.0f, std::floor(float(glyph->width) * scale + 0.5f));
-		const float bottom = top + std::max(1.0f, float(glyph->height) * scale);
-		const auto corner = [&](float cornerX, float cornerY, int32_t texelX, int32_t texelY)
-		{
-			return GXVertex{2 * cornerX / viewWidth - 1, 1 - 2 * cornerY / viewHeight, -1,
-			                float(texelX) / font->m_fPageWidth, float(texelY) / font->m_fPageWidth};
-		};
-		Page &page = pages[glyph->page + (font == this ? 0 : kMostPages)];
-		page.texture = font->m_aPages[glyph->page];
-		const GXVertex topLeft = corner(left, top, glyph->x, glyph->y);
-		const GXVertex bottomRight = corner(right, bottom, glyph->x + glyph->width, glyph->y + glyph->height);
-		const GXVertex bottomLeft = corner(left, bottom, glyph->x, glyph->y + glyph->height);
-		const GXVertex topRight = corner(right, top, glyph->x + glyph->width, glyph->y);
-		page.corners.insert(page.corners.end(), {topLeft, bottomLeft, bottomRight, bottomRight, topRight, topLeft});
-		x += float(glyph->advance) * scale / viewWidth;
-	}
-
+void DrawQuads(uint32_t colour)
+{
 	XFontMaterial &material = gXFontManager->GetMaterial();
 	material.SetColor(colour);
 	gKRRenderer->SetTransformIdentity(KRTRANSFORM_WORLD);
-	for (Page &page : pages)
+	for (PageQuads &page : pagesToDraw)
 	{
 		if (page.corners.empty())
 			continue;
@@ -324,6 +269,80 @@ void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectan
 		GXDrawVertices(GXTriangles, page.corners.data(), uint32_t(page.corners.size()));
 		page.corners.clear();
 	}
+}
+
+} // namespace
+
+float XFont::GetFirstLineLeft(const char *text, const char *end, const KRFLOATRECT &rectangle, uint32_t flags) const
+{
+	const float left = rectangle.left * float(gKRRenderer->GetViewport().width);
+	const float right = rectangle.right * float(gKRRenderer->GetViewport().width);
+	const float width = float(GetTextWidth(text, int32_t(end - text), true));
+	if (flags & XFONT_CENTER)
+		return left + (right - left - width) / 2;
+	return flags & XFONT_RIGHT ? right - width : left;
+}
+
+void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectangle, uint32_t flags, uint32_t colour)
+{
+	const KRVIEWPORT &viewport = gKRRenderer->GetViewport();
+	if (!text || viewport.width <= 0 || viewport.height <= 0)
+		return;
+
+	const char *const end = text + std::min(length, kMostBytesDrawn);
+	float x = GetFirstLineLeft(text, end, rectangle, flags);
+	float y = rectangle.top * float(viewport.height);
+	for (uint32_t code; text < end && *text;)
+	{
+		text += GetNextCharacter(text, &code);
+		if (code == '\n')
+		{
+			if (flags & XFONT_SINGLE_LINE)
+				break;
+			x = GetFirstLineLeft(text, end, rectangle, flags);
+			y += 0.5f * float(m_nHeight);
+			continue;
+		}
+		if (code == '\r' || code == kByteOrderMark)
+			continue;
+		if (code < ' ')
+			break;
+		if (const Drawn drawn = FindGlyph(code); drawn.glyph)
+		{
+			AddQuad(drawn, x, y);
+			x += float(drawn.glyph->advance) * drawn.scale;
+		}
+	}
+	DrawQuads(colour);
+}
+
+void XFont::AddQuad(const Drawn &drawn, float x, float y) const
+{
+	const Glyph &glyph = *drawn.glyph;
+	float left = x + float(glyph.offsetX) * drawn.scale;
+	float top = y + float(glyph.offsetY) * drawn.scale;
+	if (drawn.scale == 1) // then texels meet the display's pixels
+	{
+		left = std::floor(left + 0.5f);
+		top = std::floor(top + 0.5f);
+	}
+	const float right = left + std::max(1.0f, std::floor(float(glyph.width) * drawn.scale + 0.5f));
+	const float bottom = top + std::max(1.0f, float(glyph.height) * drawn.scale);
+
+	const KRVIEWPORT &viewport = gKRRenderer->GetViewport();
+	const auto corner = [&](float cornerX, float cornerY, int32_t texelX, int32_t texelY)
+	{
+		return GXVertex{2 * cornerX / float(viewport.width) - 1, 1 - 2 * cornerY / float(viewport.height), -1,
+		                float(texelX) / drawn.font->m_fPageWidth, float(texelY) / drawn.font->m_fPageWidth};
+	};
+	const GXVertex topLeft = corner(left, top, glyph.x, glyph.y);
+	const GXVertex topRight = corner(right, top, glyph.x + glyph.width, glyph.y);
+	const GXVertex bottomLeft = corner(left, bottom, glyph.x, glyph.y + glyph.height);
+	const GXVertex bottomRight = corner(right, bottom, glyph.x + glyph.width, glyph.y + glyph.height);
+
+	PageQuads &page = pagesToDraw[size_t(glyph.page) + (drawn.font == this ? 0 : kMostPages)];
+	page.texture = drawn.font->m_aPages[glyph.page];
+	page.corners.insert(page.corners.end(), {topLeft, bottomLeft, bottomRight, bottomRight, topRight, topLeft});
 }
 
 void XFont::DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t colour, uint32_t flags)

@@ -72,7 +72,10 @@ private:
 	const char *ReadGlyphs(const uint8_t *file, uint32_t size); // null, or what is wrong
 	Drawn FindGlyph(uint32_t code) const;
 	float GetAdvance(uint32_t code) const;
+
+	// Positions are in pixels of the viewport from here on.
 	float GetFirstLineLeft(const char *text, const char *end, const KRFLOATRECT &rectangle, uint32_t flags) const;
+	void AddQuad(const Drawn &drawn, float x, float y) const;
 
 	std::string m_sName;
 	int32_t m_nSize = 0;

@@ -6,13 +6,7 @@
 
 // What stands behind the console's calls on a PC: the process, its window, its clock and its input.
 // All of it belongs to the main thread.
-//
-//     HALVECS_WINDOW=1280x960     the window's size; HALVECS_FULLSCREEN=1 fills the screen instead
-//     HALVECS_FIXED_STEP=1        every frame takes 1/60 second of the program's time, and nothing waits
-//     HALVECS_SHOT=60:a.png,...   saves the 60th frame shown as a picture
-//     HALVECS_COMMANDS=60:text;.. script lines to run once 60 frames have been shown
-//
-// SDL_VIDEODRIVER=offscreen draws the same picture without any screen.
+// The README lists its settings, which are read from the environment.
 
 void ConsoleTuneMemory();                              // main calls it first: the renderer's large blocks stay ours
 [[noreturn]] void ConsoleStartAgain(char **arguments); // with main's own; the last thing it does after a reset

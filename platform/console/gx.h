@@ -2,6 +2,7 @@
 
 #include "platform/console/mtx.h"
 
+#include <array>
 #include <cstdint>
 #include <utility>
 #include <vector>
@@ -145,9 +146,9 @@ struct GXLightObj
 {
 	GXColor color;
 	MTXVec position;
-	MTXVec direction{0, 0, -1}; // the way the light shines
-	float distance[3] = {1, 0, 0};
-	float angle[3] = {1, 0, 0};
+	MTXVec direction{0, 0, -1};             // the way the light shines
+	std::array<float, 3> distance{1, 0, 0}; // brightness is 1 / (d0 + d1 distance + d2 distance²)
+	std::array<float, 3> angle{1, 0, 0};    // times a0 + a1 cosine + a2 cosine²
 };
 
 enum GXDistanceFunction : uint32_t
@@ -220,12 +221,10 @@ enum class GXTevInput : uint8_t
 	KONST, // the stage's konstant selection
 	CPREV, // the previous stage
 	APREV,
-	C0, // registers 0 to 2
+	C0, // registers 0 and 1
 	A0,
 	C1,
 	A1,
-	C2,
-	A2,
 	TEXC, // the stage's texture
 	TEXA,
 	RASC, // the colour channel; 0 when the stage's order names none
@@ -242,7 +241,6 @@ enum GXTevScale : uint32_t
 {
 	GXTevTimes1 = 0,
 	GXTevTimes2 = 1,
-	GXTevTimes4 = 2,
 	GXTevHalf = 3,
 };
 
@@ -251,7 +249,6 @@ enum GXTevRegID : uint32_t
 	GXTevPrevious = 0,
 	GXTevRegister0 = 1,
 	GXTevRegister1 = 2,
-	GXTevRegister2 = 3,
 };
 
 // Texture coordinates and the colour channel are worked out for the stages that ask for them; nobody counts them.

@@ -13,12 +13,12 @@ namespace
 
 using enum GXTevInput;
 
-bool Uses(const GXTevInput (&inputs)[4], GXTevInput one, GXTevInput other)
+bool Uses(const std::array<GXTevInput, 4> &inputs, GXTevInput one, GXTevInput other)
 {
-	return std::any_of(std::begin(inputs), std::end(inputs), [=](GXTevInput i) { return i == one || i == other; });
+	return std::any_of(inputs.begin(), inputs.end(), [=](GXTevInput i) { return i == one || i == other; });
 }
 
-void Replace(GXTevInput (&inputs)[4], GXTevInput one, GXTevInput other)
+void Replace(std::array<GXTevInput, 4> &inputs, GXTevInput one, GXTevInput other)
 {
 	for (GXTevInput &input : inputs)
 	{
@@ -60,7 +60,7 @@ struct KeyHash
 
 // ---- Writing the shaders
 
-const char *const kRegisters[] = {"previous", "register0", "register1", "register2"};
+const char *const kRegisters[] = {"previous", "register0", "register1"};
 
 std::string Number(uint32_t number)
 {
@@ -96,12 +96,10 @@ std::string InputText(const TevStage &stage, GXTevInput input, bool alpha, bool 
 	case CPREV:
 	case C0:
 	case C1:
-	case C2:
 		return registerText((int(input) - int(CPREV)) / 2, ".rgb");
 	case APREV:
 	case A0:
 	case A1:
-	case A2:
 		return registerText((int(input) - int(APREV)) / 2, ".aaa");
 	}
 	return "0";
@@ -123,7 +121,7 @@ std::string MixText(const std::string &a, const std::string &b, const std::strin
 
 std::string CombineText(const TevStage &stage, bool alpha)
 {
-	const GXTevInput(&inputs)[4] = alpha ? stage.alpha : stage.color;
+	const std::array<GXTevInput, 4> &inputs = alpha ? stage.alpha : stage.color;
 	const TevStage::Operation &operation = alpha ? stage.alphaOp : stage.colorOp;
 	const std::string mix =
 	    MixText(InputText(stage, inputs[0], alpha, false), InputText(stage, inputs[1], alpha, false),
@@ -132,8 +130,8 @@ std::string CombineText(const TevStage &stage, bool alpha)
 
 	std::string value =
 	    d == "0" && operation.op == GXTevAdd ? mix : d + (operation.op == GXTevAdd ? " + " : " - ") + mix;
-	if (operation.scale == GXTevTimes2 || operation.scale == GXTevTimes4)
-		value = "(" + value + ") * " + Number(1u << operation.scale);
+	if (operation.scale == GXTevTimes2)
+		value = "(" + value + ") * 2";
 	else if (operation.scale == GXTevHalf)
 		value = "(" + value + ") >> 1";
 	value = alpha ? "int(" + value + ")" : "ivec3(" + value + ")";
@@ -223,7 +221,7 @@ void main()
 const char *const kFragmentShaderHead = R"(
 uniform sampler2D maps[8];
 uniform ivec4 konstants[4];
-uniform ivec4 registers[4]; // what they start with
+uniform ivec4 registers[3]; // what they start with
 uniform int alphaReference;
 uniform ivec4 fogColor;
 uniform vec4 fogCurve;
@@ -238,7 +236,7 @@ ivec3 Stretch(ivec3 value) { return value + (value >> 7); }
 
 void main()
 {
-	ivec4 previous = registers[0], register0 = registers[1], register1 = registers[2], register2 = registers[3];
+	ivec4 previous = registers[0], register0 = registers[1], register1 = registers[2];
 	ivec4 channel = ivec4(channelColor * 255.0 + 0.5);
 )";
 

@@ -3,6 +3,7 @@
 #include "platform/console/gl.h"
 #include "platform/console/gx.h"
 
+#include <array>
 #include <cstdint>
 #include <string>
 
@@ -22,7 +23,7 @@ struct TevStage
 		bool operator==(const Operation &) const = default;
 	};
 
-	GXTevInput color[4] = {}, alpha[4] = {}; // a, b, c, d
+	std::array<GXTevInput, 4> color{}, alpha{}; // a, b, c, d
 	uint8_t coordinate = kNone, map = kNone, channel = kNone;
 	uint8_t konstantColor = 0, konstantAlpha = 0;
 	Operation colorOp, alphaOp;
@@ -44,13 +45,18 @@ struct ProgramKey
 // Where the vertex attributes lie
 constexpr uint32_t kPositionSlot = 0, kNormalSlot = 1, kColorSlot = 2, kTexCoordSlot = 3;
 
+// How often each group of uniforms has changed
+struct UniformChanges
+{
+	uint32_t transforms = 0, textures = 0, lights = 0, pixels = 0;
+};
+
 struct Program
 {
 	GLuint name = 0;
 	GLint clipRows = -1, viewRows = -1, normalRows = -1, textureRows = -1, lights = -1, lightCount = -1;
 	GLint konstants = -1, registers = -1, alphaReference = -1, fogColor = -1, fogCurve = -1;
-	// Of the state that its uniforms hold
-	uint32_t transformSerial = 0, textureSerial = 0, lightSerial = 0, pixelSerial = 0;
+	UniformChanges known; // up to which it has them
 };
 
 Program &FindProgram(const ProgramKey &reduced);

@@ -1,6 +1,5 @@
 #include "platform/console/gxtexture.h"
-#include "platform/console/gl.h"
-#include "platform/console/gx.h"
+#include "platform/console/gxstate.h"
 
 #include <algorithm>
 #include <array>
@@ -127,40 +126,8 @@ Texel ReadTexel(const uint8_t *tile, uint32_t x, uint32_t y, uint32_t format)
 	}
 }
 
-} // namespace
-
-std::vector<uint8_t> DecodeTexels(const uint8_t *texels, uint32_t width, uint32_t height, uint32_t format)
-{
-	const Tile tile = GetTile(format);
-	std::vector<uint8_t> rows(size_t(width) * height * 4);
-	for (uint32_t top = 0; top < height; top += tile.height)
-	{
-		for (uint32_t left = 0; left < width; left += tile.width, texels += tile.bytes)
-		{
-			for (uint32_t y = 0; y < std::min(tile.height, height - top); y++)
-			{
-				for (uint32_t x = 0; x < std::min(tile.width, width - left); x++)
-				{
-					const Texel texel = ReadTexel(texels, x, y, format);
-					std::copy(texel.begin(), texel.end(), &rows[((size_t(top) + y) * width + left + x) * 4]);
-				}
-			}
-		}
-	}
-	return rows;
-}
-
-uint64_t GXGetTexBufferSize(uint32_t width, uint32_t height, uint32_t format, uint32_t mips)
-{
-	if (mips > 16) // beyond any texture
-		return 0;
-	uint64_t size = 0;
-	for (uint32_t level = 0; level < mips; level++)
-		size += GetLevelSize(std::max(width >> level, 1u), std::max(height >> level, 1u), GetTile(format));
-	return size;
-}
-
-void UploadTexture(const GXTexObj &texture)
+// Into the texture that is bound for it
+void Upload(const GXTexObj &texture)
 {
 	const uint8_t *texels = static_cast<const uint8_t *>(texture.texels);
 	const bool mipmapped = texture.mips > 1;
@@ -194,4 +161,71 @@ void UploadTexture(const GXTexObj &texture)
 	static const bool software = std::strstr(reinterpret_cast<const char *>(gl.GetString(GL_RENDERER)), "llvmpipe");
 	if (mipmapped && !software)
 		gl.TexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY, 4);
+}
+
+} // namespace
+
+std::vector<uint8_t> DecodeTexels(const uint8_t *texels, uint32_t width, uint32_t height, uint32_t format)
+{
+	const Tile tile = GetTile(format);
+	std::vector<uint8_t> rows(size_t(width) * height * 4);
+	for (uint32_t top = 0; top < height; top += tile.height)
+	{
+		for (uint32_t left = 0; left < width; left += tile.width, texels += tile.bytes)
+		{
+			for (uint32_t y = 0; y < std::min(tile.height, height - top); y++)
+			{
+				for (uint32_t x = 0; x < std::min(tile.width, width - left); x++)
+				{
+					const Texel texel = ReadTexel(texels, x, y, format);
+					std::copy(texel.begin(), texel.end(), &rows[((size_t(top) + y) * width + left + x) * 4]);
+				}
+			}
+		}
+	}
+	return rows;
+}
+
+uint64_t GXGetTexBufferSize(uint32_t width, uint32_t height, uint32_t format, uint32_t mips)
+{
+	if (mips > 16) // beyond any texture
+		return 0;
+	uint64_t size = 0;
+	for (uint32_t level = 0; level < mips; level++)
+		size += GetLevelSize(std::max(width >> level, 1u), std::max(height >> level, 1u), GetTile(format));
+	return size;
+}
+
+void GXDeleteTexture(uint32_t name)
+{
+	if (gl.DeleteTextures)
+		ForgetTexture(name);
+}
+
+void GXInitTexObj(GXTexObj &texture, const void *texels, uint32_t width, uint32_t height, uint32_t format,
+                  uint32_t mips, bool repeat, bool linear)
+{
+	texture.texels = texels;
+	texture.width = width;
+	texture.height = height;
+	texture.format = format;
+	texture.mips = mips;
+	texture.repeat = repeat;
+	texture.linear = linear;
+	texture.stale = true;
+}
+
+void GXLoadTexObj(GXTexObj &texture, uint32_t map)
+{
+	if (map >= kMaps)
+		return;
+	if (texture.stale)
+	{
+		if (!texture.copy.value)
+			gl.GenTextures(1, &texture.copy.value);
+		BindForUpload(texture.copy.value);
+		Upload(texture);
+		texture.stale = false;
+	}
+	gDrawState.maps[map] = texture.copy.value;
 }

@@ -3,9 +3,5 @@
 #include <cstdint>
 #include <vector>
 
-struct GXTexObj;
-
 // One level of tiled texels as plain rows of red, green, blue and alpha bytes.
 std::vector<uint8_t> DecodeTexels(const uint8_t *texels, uint32_t width, uint32_t height, uint32_t format);
-
-void UploadTexture(const GXTexObj &texture); // into the OpenGL texture that is bound to the active unit

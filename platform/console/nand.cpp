@@ -13,7 +13,8 @@
 namespace
 {
 constexpr const char *HOME = "/data";
-constexpr const char *TEMPORARY = "/tmp";
+// Where "/tmp" lies on the PC. It is emptied at every start, and must never be a folder that somebody else uses.
+constexpr const char *TEMPORARY = "/.halvecs-tmp";
 
 std::string s_sRoot;
 std::string s_sCurrent = HOME;
@@ -49,9 +50,10 @@ std::string GetFullPath(const char *path)
 // out.
 int32_t GetHostPath(const char *path, std::string *host)
 {
-	*host = s_sRoot;
 	const std::string full = GetFullPath(path);
-	for (size_t start = 0, end; start < full.size(); start = end + 1)
+	const bool isTemporary = full == "/tmp" || full.starts_with("/tmp/");
+	*host = s_sRoot + (isTemporary ? TEMPORARY : "");
+	for (size_t start = isTemporary ? 4 : 0, end; start < full.size(); start = end + 1)
 	{
 		end = std::min(full.find('/', start), full.size());
 		if (end == start)

@@ -103,6 +103,8 @@ DisplayRect DisplayGetRect()
 {
 	DisplayRect rect;
 	SDL_GL_GetDrawableSize(window, &rect.windowWidth, &rect.windowHeight);
+	rect.windowWidth = std::max(rect.windowWidth, 1); // of a window that is put away
+	rect.windowHeight = std::max(rect.windowHeight, 1);
 	rect.width = std::min(rect.windowWidth, int(std::lround(float(rect.windowHeight) * shape)));
 	rect.height = std::min(rect.windowHeight, int(std::lround(float(rect.windowWidth) / shape)));
 	rect.x = (rect.windowWidth - rect.width) / 2;

@@ -1,47 +1,24 @@
 #include "engine/app/KRPreferences.h"
 
-#include "platform/wii/SaveLoadSystem.h"
+#include "tests/TestFolders.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
-#include <string>
-
-namespace
-{
-constexpr uint32_t FILE_SIZE = 152; // of the defaults: 18 settings and the end, 8 bytes each
-
-std::string ReadOptions()
-{
-	std::string bytes(FILE_SIZE, 0);
-	SaveFileHandle file;
-	EXPECT_TRUE(gSaveLoadSystem->OpenRootFile("Options.txt", &file, false));
-	EXPECT_TRUE(gSaveLoadSystem->ReadSaveFileData(file, bytes.data(), FILE_SIZE));
-	char more;
-	EXPECT_FALSE(gSaveLoadSystem->ReadSaveFileData(file, &more, 1));
-	(void)gSaveLoadSystem->CloseSaveFile(file);
-	return bytes;
-}
-
-void WriteOptions(const std::string &bytes)
-{
-	SaveFileHandle file;
-	ASSERT_TRUE(gSaveLoadSystem->OpenRootFile("Options.txt", &file, true));
-	for (const char byte : bytes)
-		ASSERT_TRUE(gSaveLoadSystem->WriteSaveFileData(file, &byte, 1));
-	ASSERT_TRUE(gSaveLoadSystem->CloseSaveFile(file));
-}
-} // namespace
 
 TEST(KRPreferences, ComeBackFromTheirFile)
 {
+	TestFolders folders;
 	KRPreferences changed;
 	changed.SetPref(PREF_SOUND, 0, 35);
 	changed.SetPref(PREF_VIDEO, 18, 300);
 	changed.SetPref(PREF_FURTHER, 0, 8);
 	changed.SetPref(PREF_SOUND, 4, 1); // there is none
 	ASSERT_TRUE(changed.WritePrefs());
-	const std::string bytes = ReadOptions();
+
+	const std::string bytes = folders.ReadSaved("data/Options.txt");
+	ASSERT_EQ(bytes.size(), 152u);                                         // 18 settings and the end
 	EXPECT_EQ(bytes.substr(0, 8), std::string("\x10\0\0\0\0\0\0\x23", 8)); // most significant byte first
-	EXPECT_EQ(bytes.substr(FILE_SIZE - 8), "\xFE\xDC\x12\x34\xFE\xDC\x12\x34");
+	EXPECT_EQ(bytes.substr(144), "\xFE\xDC\x12\x34\xFE\xDC\x12\x34");
 
 	KRPreferences read;
 	read.Init();
@@ -65,9 +42,10 @@ TEST(KRPreferences, DamagedFilesKeepWhatIsWhole)
 	             {end + music, 90, 100},
 	             {music + effects.substr(0, 7), 35, 100},
 	             {nowhere + music + effects, 35, 36}};
+	TestFolders folders;
 	for (const auto &[bytes, expectedMusic, expectedEffects] : cases)
 	{
-		WriteOptions(bytes);
+		std::ofstream(folders.m_Root / "save/data/Options.txt", std::ios::binary) << bytes;
 		KRPreferences preferences;
 		preferences.Init();
 		EXPECT_EQ(preferences.GetPref(PREF_SOUND, 0), expectedMusic);

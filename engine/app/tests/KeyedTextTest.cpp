@@ -1,5 +1,7 @@
 #include "engine/app/KRConstants.h"
 #include "engine/app/KRLanguageStrings.h"
+#include "engine/files/KRAssetManager.h"
+#include "tests/TestFolders.h"
 
 #include <gtest/gtest.h>
 
@@ -26,15 +28,18 @@ TEST(KRConstants, ValuesByName)
 
 TEST(KRLanguageStrings, AMissingLanguageLeavesThePresentOne)
 {
+	TestFolders folders;
+	folders.PutOnDisc("libs.txt", ".");
+	folders.PutOnDisc("txt/german.txt", "Key\tText\nmenu_quit\tEnde\\n\\njetzt\nmenu_empty\n");
+	folders.PutOnDisc("txt/french.txt", "Key\tText\n");
+	KRAssetManager assets("AssetManager", "libs.txt");
 	KRLanguageStrings strings;
-	strings.LoadBuffer("Key\tText\nmenu_quit\tQuit\\n\\nnow\nmenu_empty\n");
-	for (int i = 0; i < 2; ++i)
-	{
-		EXPECT_STREQ(strings.GetString("Menu_Quit"), "Quit\r\n\r\nnow");
-		EXPECT_STREQ(strings.GetString("menu_empty"), "");
-		EXPECT_EQ(strings.GetString("menu_nothing"), nullptr);
-		EXPECT_FALSE(strings.SetLanguage("latin"));
-		EXPECT_FALSE(strings.SetLanguage(KRLanguageStrings::ITALIAN));
-	}
-	EXPECT_EQ(strings.GetLanguage(), KRLanguageStrings::ENGLISH);
+	EXPECT_TRUE(strings.SetLanguage("German"));
+	EXPECT_FALSE(strings.SetLanguage("latin"));
+	EXPECT_FALSE(strings.SetLanguage(KRLanguageStrings::ITALIAN)); // not on this disc
+	EXPECT_FALSE(strings.SetLanguage(KRLanguageStrings::FRENCH));  // without a text
+	EXPECT_EQ(strings.GetLanguage(), KRLanguageStrings::GERMAN);
+	EXPECT_STREQ(strings.GetString("Menu_Quit"), "Ende\r\n\r\njetzt");
+	EXPECT_STREQ(strings.GetString("menu_empty"), "");
+	EXPECT_EQ(strings.GetString("menu_nothing"), nullptr);
 }

@@ -57,6 +57,11 @@ TEST(KRFile, WritingReplacesTheOldFileWhenItIsClosed)
 	} // a handle that goes out of scope closes its file
 	EXPECT_EQ(folders.ReadSaved("data/notes.txt"), "New 1");
 
+	Save("/tmp/notes.txt", "until the next start");
+	EXPECT_TRUE(KRFileExists("/tmp/notes.txt"));
+	folders.PutOnDisc("next.txt", "start");
+	EXPECT_FALSE(KRFileExists("/tmp/notes.txt"));
+
 	KRFile more("notes.txt", "a");
 	more.WriteString(", 2");
 	EXPECT_EQ(more.Size(), 8u);

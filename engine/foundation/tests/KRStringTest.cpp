@@ -43,7 +43,7 @@ TEST(KRString, DamagedLengthsAreRefused)
 	      8},
 	     false,
 	     ""},
-	    {{"\1\0", 2}, false, ""},
+	    {{"\0\0", 2}, false, ""},
 	};
 	for (const auto &[bytes, good, expected] : cases)
 	{

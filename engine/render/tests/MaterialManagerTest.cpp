@@ -64,6 +64,11 @@ TEST(Material, TextAndBinaryFormsAgree)
 		EXPECT_EQ(fromText->GetFlags(), test.flags) << test.text;
 		EXPECT_EQ(fromText->GetCollisionType(), test.collisionType) << test.text;
 
+		ExpectSurvivesDamage(text,
+		                     [&](const std::string &bytes) {
+			                     assets.m_pMaterials->ParseAsciiMaterial("door", bytes.data(), uint32_t(bytes.size()));
+		                     });
+
 		const std::string saved = Save(assets, *fromText);
 		const auto fromRecord = Load(assets, saved);
 		ASSERT_TRUE(fromRecord) << test.text;

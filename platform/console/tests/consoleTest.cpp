@@ -91,6 +91,28 @@ TEST_F(Console, TheMousePointsIntoThePicture)
 	EXPECT_EQ(ConsoleReadInput().mouseMovedX, 0);
 }
 
+TEST_F(Console, AGamepadComesAndGoes)
+{
+	SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
+	const int device = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX,
+	                                             SDL_CONTROLLER_BUTTON_MAX, 0);
+	ASSERT_GE(device, 0) << SDL_GetError();
+	ASSERT_TRUE(ConsoleReadInput().hasGamepad);
+	SDL_Joystick *stick = SDL_JoystickOpen(device);
+	SDL_JoystickSetVirtualAxis(stick, SDL_CONTROLLER_AXIS_LEFTY, 16384);
+	SDL_JoystickSetVirtualButton(stick, SDL_CONTROLLER_BUTTON_X, 1);
+	const ConsoleInput held = ConsoleReadInput();
+	EXPECT_NEAR(held.gamepadAxes[SDL_CONTROLLER_AXIS_LEFTY], 0.5f, 0.01f);
+	EXPECT_EQ(held.gamepadButtons, 1u << SDL_CONTROLLER_BUTTON_X);
+
+	SDL_JoystickClose(stick);
+	SDL_JoystickDetachVirtual(device);
+	const ConsoleInput gone = ConsoleReadInput();
+	EXPECT_FALSE(gone.hasGamepad);
+	EXPECT_EQ(gone.gamepadAxes[SDL_CONTROLLER_AXIS_LEFTY], 0);
+	EXPECT_EQ(gone.gamepadButtons, 0u);
+}
+
 TEST_F(Console, ClosingTheWindowAndATerminationSignalPressPower)
 {
 	static int presses;

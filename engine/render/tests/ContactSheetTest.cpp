@@ -1,0 +1,341 @@
+#include "engine/files/KRAssetManager.h"
+#include "engine/files/KRFile.h"
+#include "engine/files/KRTypedIO.h"
+#include "engine/foundation/KRMath.h"
+#include "engine/render/BaseMaterial.h"
+#include "engine/render/IndexBuffer.h"
+#include "engine/render/KRRenderer.h"
+#include "engine/render/LightEnvironment.h"
+#include "engine/render/MaterialManager.h"
+#include "engine/render/RenderUtility.h"
+#include "engine/render/TextureManager.h"
+#include "engine/render/VertexBuffer.h"
+#include "engine/render/XFont.h"
+#include "engine/render/tests/RenderAssets.h"
+#include "platform/console/gx.h"
+#include "platform/console/vi.h"
+
+#include <cstring>
+#include <functional>
+#include <gtest/gtest.h>
+#include <string>
+
+// Every way in which the engine draws, side by side on one picture. Look at it after a change to the renderer, the
+// materials or the graphics layer:
+//
+//     SDL_VIDEODRIVER=offscreen HALVECS_WINDOW=1920x1368 HALVECS_SHOT=1:sheet.png tests --gtest_filter=ContactSheet.*
+//
+// Each cell shows the test card on grey ground: red, green, blue, and white that is half clear. Where the grey in the
+// middle of the white quarter can be worked out by hand, it is checked.
+
+namespace
+{
+
+constexpr int kColumns = 8, kCellWidth = 80, kCellHeight = 91;
+constexpr int kPictureWidth = 76, kPictureHeight = 66;
+constexpr int kWhiteX = 54, kWhiteY = 49; // the middle of the card's white quarter
+
+constexpr int kUnknown = -1;
+constexpr uint8_t kGround = 100;
+constexpr float kColor = 0.8f, kAmbient = 0.25f; // of the card, and around it
+constexpr float kDistance = 100;                 // from the eye to the card
+
+enum class Lamp
+{
+	None,
+	Still, // half bright; at the card's distance of it, nine tenths are left
+	Effect,
+	Steep,
+	Spot,
+	Sun,
+	Crowd // seven of the scene's, and two effects twice as bright: four and one of them shine
+};
+
+KRLIGHT MakeLight(KRCOLORVALUE color, KRVECTOR3 position, float range, KRLIGHTTYPE type = KRLIGHTTYPE_POINT)
+{
+	KRLIGHT light;
+	light.type = type;
+	light.diffuse = color;
+	light.position = position;
+	light.direction = {0, 0, -1};
+	light.range = range;
+	light.phi = 0.35f;
+	return light;
+}
+
+void AddLamp(KRLightEnv &lights, Lamp lamp)
+{
+	const KRCOLORVALUE half = {0.5f, 0.5f, 0.5f, 1}, full = {1, 1, 1, 1};
+	const KRVECTOR3 eye, far = {0, 0, 2000 - kDistance};
+	KRHardwareLightEnv &still = lights.GetStaticLights();
+	switch (lamp)
+	{
+	case Lamp::None:
+		break;
+	case Lamp::Still:
+		still.Add(MakeLight(half, far, 2000), eye);
+		break;
+	case Lamp::Effect:
+		still.Add(MakeLight(full, far, 2000), eye); // whose light is in the light map already
+		lights.GetEffectLights().Add(MakeLight(half, far, 2000), eye);
+		break;
+	case Lamp::Steep:
+		still.Add(MakeLight(full, {0, 0, 20 - kDistance}, 40), eye);
+		break;
+	case Lamp::Spot:
+		still.Add(MakeLight(full, eye, 2000, KRLIGHTTYPE_SPOT), eye);
+		break;
+	case Lamp::Sun:
+		still.Add(MakeLight(half, {0, 3000, 3000}, 0, KRLIGHTTYPE_DIRECTIONAL), eye);
+		break;
+	case Lamp::Crowd:
+		for (int i = 0; i < 7; ++i)
+			still.Add(MakeLight({0.1f, 0.1f, 0.1f, 1}, far, 2000), eye);
+		for (int i = 0; i < 2; ++i)
+			lights.GetEffectLights().Add(MakeLight({0.2f, 0.2f, 0.2f, 1}, far, 2000), eye);
+		break;
+	}
+}
+
+// A square of 100 units, cut into small ones since light is worked out at their corners.
+struct Card
+{
+	Card()
+	{
+		constexpr KRVertexBufferStreamType kLightMap = KRVertexBufferStreamType(KRSTREAM_TEXCOORD0 + 1);
+		constexpr KRVertexBufferStreamType kOverlay = KRVertexBufferStreamType(KRSTREAM_TEXCOORD0 + 2);
+		constexpr int kCells = 16, kCorners = kCells + 1;
+		vertices = new KRVertexBuffer({{KRSTREAM_POSITION, sizeof(KRVECTOR3)},
+		                               {KRSTREAM_NORMAL, sizeof(KRVECTOR3)},
+		                               {KRSTREAM_TEXCOORD0, sizeof(KRVECTOR2)},
+		                               {kLightMap, sizeof(KRVECTOR2)},
+		                               {kOverlay, sizeof(KRVECTOR2)}},
+		                              kCorners * kCorners);
+		auto *positions = static_cast<KRVECTOR3 *>(vertices->Lock(KRSTREAM_POSITION));
+		auto *normals = static_cast<KRVECTOR3 *>(vertices->Lock(KRSTREAM_NORMAL));
+		auto *texture = static_cast<KRVECTOR2 *>(vertices->Lock(KRSTREAM_TEXCOORD0));
+		auto *lightMap = static_cast<KRVECTOR2 *>(vertices->Lock(kLightMap));
+		auto *overlay = static_cast<KRVECTOR2 *>(vertices->Lock(kOverlay));
+		indices = new KRIndexBuffer;
+		for (uint16_t i = 0; i < kCorners * kCorners; ++i)
+		{
+			const float u = float(i % kCorners) / kCells, v = float(i / kCorners) / kCells;
+			positions[i] = {100 * u - 50, 50 - 100 * v, 0};
+			normals[i] = {0, 0, 1};
+			texture[i] = overlay[i] = {u, v};
+			lightMap[i] = {0.35f + 0.3f * u, 0.35f + 0.3f * v}; // around its brightest place
+			if (u < 1 && v < 1)
+			{
+				const uint16_t below = i + kCorners;
+				for (uint16_t corner : {i, below, uint16_t(i + 1), uint16_t(i + 1), below, uint16_t(below + 1)})
+					indices->m_Indices.push_back(corner);
+			}
+		}
+		for (uint32_t type = 0; type < KRSTREAM_COUNT; ++type)
+			vertices->Unlock(KRVertexBufferStreamType(type));
+	}
+	~Card()
+	{
+		vertices->Release();
+		indices->Release();
+	}
+	void Draw() const
+	{
+		vertices->Push();
+		indices->Push();
+		gKRRenderer->DrawIndexedPrimitive(KRPRIMITIVETYPE_TRIANGLELIST, 0, uint32_t(indices->m_Indices.size() / 3));
+	}
+
+	KRVertexBuffer *vertices;
+	KRIndexBuffer *indices;
+};
+
+struct SampleDisc
+{
+	~SampleDisc() { assets->Release(); }
+
+	KRAssetManager *assets = new KRAssetManager("assets", "libs.txt");
+};
+
+class ContactSheet : public testing::Test
+{
+protected:
+	ContactSheet()
+	{
+		m_nLightMap = m_Textures.AcquireTexture("speclight");
+		m_Renderer.SetFog({0x000000FF, 100, 500});
+	}
+	~ContactSheet() override
+	{
+		m_Materials.SetLightmap(-1);
+		m_Textures.ReleaseTexture(m_nLightMap);
+	}
+
+	// Draws into the next cell, in which a card at kDistance nearly fills the picture.
+	void Show(const char *label, int expected, const std::function<void()> &draw)
+	{
+		const int x = m_nCells % kColumns * kCellWidth + 2, y = m_nCells / kColumns * kCellHeight + 4;
+		++m_nCells;
+		m_Renderer.SetViewport({0, 0, 640, 456, 0, 1});
+		const KRFLOATRECT below = {float(y + kPictureHeight + 2) / 456, float(x) / 640, 1, float(x + kCellWidth) / 640};
+		m_pFont->DrawText(label, int32_t(std::strlen(label)), below, XFONT_LEFT, 0xFFFFFFFF);
+
+		m_Renderer.SetViewport({x, y, kPictureWidth, kPictureHeight, 0, 1});
+		m_Renderer.SetClearColor(255, kGround, kGround, kGround);
+		m_Renderer.Clear(true, true);
+		KRMATRIX projection;
+		MatPerspectiveFOV(&projection, 0.97f, float(kPictureWidth) / kPictureHeight, 1, 50000);
+		m_Renderer.SetTransform(KRTRANSFORM_PROJECTION, projection);
+		m_Renderer.SetTransform(KRTRANSFORM_VIEW, {});
+		m_Renderer.SetCurrentMaterialColor({kColor, kColor, kColor, 1});
+		m_Renderer.SetCurrentAmbient(kAmbient, kAmbient, kAmbient);
+		draw();
+
+		if (expected == kUnknown)
+			return;
+		const GXColor seen = GXPeekPixel(uint32_t(x + kWhiteX), uint32_t(y + kWhiteY));
+		EXPECT_NEAR(seen.r, expected, 3) << label;
+		EXPECT_NEAR(seen.g, expected, 3) << label;
+		EXPECT_NEAR(seen.b, expected, 3) << label;
+	}
+
+	void DrawCard(BaseMaterial &material, uint32_t flags, Lamp lamp, float distance)
+	{
+		KRLightEnv lights;
+		AddLamp(lights, lamp);
+		m_Renderer.SetActiveLightEnv(&lights);
+		m_Materials.SetLightmap(m_nLightMap);
+		KRMATRIX world;
+		world.m[0][0] = world.m[1][1] = distance / kDistance;
+		MatTranslate(&world, 0, 0, -distance);
+		m_Renderer.SetTransform(KRTRANSFORM_WORLD, world);
+		for (int32_t pass = material.SetupPass(flags, 0, {}); pass >= 0; pass = material.SetupPass(flags, pass, {}))
+			m_Card.Draw();
+		m_Renderer.SetActiveLightEnv(nullptr);
+	}
+
+	void DrawCard(const char *text, uint32_t flags = KRRENDER_MAIN, Lamp lamp = Lamp::None, float distance = kDistance)
+	{
+		const std::string file = std::string("Material 1\r\n") + text;
+		const auto material = m_Materials.ParseAsciiMaterial("card", file.data(), uint32_t(file.size()));
+		ASSERT_TRUE(material) << text;
+		DrawCard(*material, flags, lamp, distance);
+	}
+
+	// Only records bring this class. It has the fields of an overlay, under another number.
+	std::unique_ptr<BaseMaterial> MakeRelief()
+	{
+		const std::string text = "Material 1\r\nTwoTexOverlay diffusemap1 0 sand diffusemap2 0 testcard6";
+		KRFile written("relief.mtb", "wb");
+		const uint32_t type = 3;
+		WriteUInt32(&written, &type);
+		m_Materials.ParseAsciiMaterial("relief", text.data(), uint32_t(text.size()))->Write(&written);
+		EXPECT_TRUE(written.Close());
+		KRFile file("relief.mtb", "rb");
+		std::unique_ptr<BaseMaterial> relief;
+		EXPECT_TRUE(m_Materials.ReadBinaryMaterial(&file, relief));
+		return relief;
+	}
+
+	TestPicture m_Picture;
+	KRRenderer &m_Renderer = *m_Picture.m_pRenderer;
+	SampleDisc m_Disc;
+	TextureManager m_Textures{400, 30};
+	MaterialManager m_Materials{400};
+	XFontManager m_Fonts;
+	RenderUtility m_Utility;
+	XFont *m_pFont = m_Fonts.GetXFont("arial", 12);
+	Card m_Card;
+	int32_t m_nLightMap;
+	int m_nCells = 0;
+};
+
+} // namespace
+
+TEST_F(ContactSheet, ShowsEveryWayOfDrawing)
+{
+	constexpr uint32_t kMain = KRRENDER_MAIN, kLightMap = KRRENDER_MAIN | KRRENDER_LIGHTMAP;
+	const struct
+	{
+		const char *label;
+		int expected;
+		const char *material;
+		uint32_t flags = kMain;
+		Lamp lamp = Lamp::None;
+		float distance = kDistance;
+	} cards[] = {
+	    // The combiner programs. The card's colour counts twice where nothing but it and the light is drawn.
+	    {"plain, glows", 204, "Notex selfillum 1"},
+	    {"plain, lit", 73, "Notex", kMain, Lamp::Still},
+	    {"texture, glows", 204, "OneTex diffusemap 0 testcard6 selfillum 1"},
+	    {"texture, lit", 143, "OneTex diffusemap 0 testcard6", kMain, Lamp::Still},
+	    {"light map", 123, "OneTex diffusemap 0 testcard6", kLightMap, Lamp::Still},
+	    {"map, effect", 238, "OneTex diffusemap 0 testcard6", kLightMap, Lamp::Effect},
+	    {"overlay, lit", kUnknown, "TwoTexOverlay diffusemap1 0 sand diffusemap2 0 testcard6", kMain, Lamp::Still},
+	    {"overlay, map", kUnknown, "TwoTexOverlay diffusemap1 0 sand diffusemap2 0 testcard6", kLightMap, Lamp::Still},
+	    {"overlay, effect", kUnknown, "TwoTexOverlay diffusemap1 0 sand diffusemap2 0 testcard6", kLightMap,
+	     Lamp::Effect},
+	    {"particle", 152, "ParticleMaterial diffusemap 0 testcard6"},
+	    {"particle, fire", 255, "ParticleMaterial diffusemap 0 testcard6 fire"},
+	    {"light beam", kUnknown, "VolumeLightMaterial"},
+	    // Blending and the alpha test
+	    {"alpha blend", 122, "OneTex diffusemap 0 testcard6 alphablend 1", kMain, Lamp::Still},
+	    {"alpha key", kGround, "OneTex diffusemap 0 crosshair_cursor alphakey 1", kMain, Lamp::Still},
+	    {"fire", 243, "OneTex diffusemap 0 testcard6 fire", kMain, Lamp::Still},
+	    {"hidden back", kGround, "OneTex diffusemap 0 testcard6", KRRENDER_MAIN | KRRENDER_REVERSECULL},
+	    // The seven lights and none
+	    {"no light", 204, "OneTex diffusemap 0 white"},
+	    {"steep light", kUnknown, "Notex", kMain, Lamp::Steep},
+	    {"spot light", kUnknown, "Notex", kMain, Lamp::Spot},
+	    {"sun from above", kUnknown, "Notex", kMain, Lamp::Sun},
+	    {"five of nine", 88, "Notex", kMain, Lamp::Crowd},
+	    // The texture formats
+	    {"I4", 204, "OneTex diffusemap 0 testcard0 selfillum 1"},
+	    {"I8", 204, "OneTex diffusemap 0 testcard1 selfillum 1"},
+	    {"IA4", 204, "OneTex diffusemap 0 testcard2 selfillum 1"},
+	    {"IA8", 204, "OneTex diffusemap 0 testcard3 selfillum 1"},
+	    {"RGB565", 204, "OneTex diffusemap 0 testcard4 selfillum 1"},
+	    {"RGB5A3", 204, "OneTex diffusemap 0 testcard5 selfillum 1"},
+	    {"RGBA8", 204, "OneTex diffusemap 0 testcard6 selfillum 1"},
+	    {"CMPR", 204, "OneTex diffusemap 0 testcard7 selfillum 1"},
+	    {"repeated", kUnknown,
+	     "OneTex selfillum 1 diffusemap 0 testcard7 textransform 5 0 0 0 0 5 0 0 0 0 1 0 0 0 0 1"},
+	};
+	for (const auto &card : cards)
+		Show(card.label, card.expected, [&] { DrawCard(card.material, card.flags, card.lamp, card.distance); });
+
+	// The eye sees fog of 100 to 500 units from 200 to 1000.
+	m_Renderer.SetFogActive(true);
+	Show("before the fog", 204, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", kMain, Lamp::None, 150); });
+	Show("in the fog", 102, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", kMain, Lamp::None, 600); });
+	Show("lost in the fog", 0, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", kMain, Lamp::None, 1100); });
+	m_Renderer.SetFogActive(false);
+
+	const auto relief = MakeRelief();
+	Show("relief", kUnknown, [&] { DrawCard(*relief, kMain, Lamp::Still, kDistance); });
+	Show("relief, map", kUnknown, [&] { DrawCard(*relief, kLightMap, Lamp::Still, kDistance); });
+
+	// What lies on the screen
+	const int32_t picture = m_Textures.AcquireTexture("testcard6");
+	const KRFLOATRECT middle = {0.05f, 0.09f, 0.95f, 0.91f};
+	Show("picture", 152, [&] { m_Utility.DrawScreenSpacePolygon(picture, nullptr, &middle, 0xCCCCCCFF); });
+	Show("darkened", 80, [&] { m_Utility.DrawScreenSpaceDarkeningPolygon(kColor, kColor, kColor, 1); });
+	Show("text", kUnknown, [&] { m_pFont->DrawText("Go!", 3, {0.3f, 0, 1, 1}, XFONT_CENTER, 0xFFCC66FF); });
+	m_Textures.ReleaseTexture(picture);
+
+	// Shapes
+	Show("shapes", kUnknown,
+	     [&]
+	     {
+		     KRMATRIX turned;
+		     MatRotationYawPitchRoll(&turned, 0.5f, 0.4f, 0);
+		     MatTranslate(&turned, -20, 0, -kDistance);
+		     m_Utility.DrawCube(turned, 30, 30, 30, 0xCC6633FF, 0x19001B);
+		     m_Utility.DrawSphere({20, 0, -kDistance}, 20, 0x3366CCFF, 0x19001B);
+		     m_Utility.DrawLine({-50, -40, -kDistance}, {50, 40, -kDistance}, 0xFF0000FF, 0xFFFF00FF, 0x10001);
+	     });
+
+	GXCopyDisp();
+	VISetBlack(false);
+	VIFlush(); // the picture that HALVECS_SHOT saves
+}

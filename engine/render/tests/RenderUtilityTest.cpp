@@ -1,0 +1,101 @@
+#include "engine/render/RenderUtility.h"
+
+#include "engine/foundation/KRMath.h"
+#include "engine/render/tests/RenderAssets.h"
+
+#include <gtest/gtest.h>
+#include <vector>
+
+namespace
+{
+
+constexpr GXColor kRed = {255, 0, 0, 255}, kGreen = {0, 255, 0, 255}, kBlack = {0, 0, 0, 255};
+
+// Red on the left, green on the right
+std::string MakeTwoColors()
+{
+	std::string texture = MakePlainTexture(kRed);
+	const std::string green = MakePlainTexture(kGreen);
+	for (size_t byte = 32; byte < texture.size(); ++byte)
+		if (byte % 8 >= 4)
+			texture[byte] = green[byte];
+	return texture;
+}
+
+class RenderUtilityTest : public testing::Test
+{
+protected:
+	RenderUtilityTest()
+	{
+		m_Assets.Put("wtx", "colors", MakeTwoColors());
+		m_Assets.Start();
+		m_pUtility = std::make_unique<RenderUtility>();
+		m_Picture.m_pRenderer->SetClearColor(255, 0, 0, 0);
+		m_Picture.m_pRenderer->Clear(true, true);
+	}
+
+	TestPicture m_Picture;
+	RenderAssets m_Assets;
+	std::unique_ptr<RenderUtility> m_pUtility;
+};
+
+} // namespace
+
+TEST_F(RenderUtilityTest, PicturesCoverTheirRectangleAndNothingElse)
+{
+	const int32_t texture = m_Assets.m_pTextures->AcquireTexture("colors");
+	const KRFLOATRECT green = {0, 0.65f, 1, 0.85f}, middle = {0.25f, 0.25f, 0.75f, 0.75f};
+	m_pUtility->DrawScreenSpacePolygon(texture, &green, &middle, 0xFFFFFFFF);
+	EXPECT_EQ(GXPeekPixel(160, 114), kGreen);
+	EXPECT_EQ(GXPeekPixel(479, 341), kGreen);
+	EXPECT_EQ(GXPeekPixel(159, 228), kBlack);
+	EXPECT_EQ(GXPeekPixel(480, 228), kBlack);
+	EXPECT_EQ(GXPeekPixel(320, 113), kBlack);
+	EXPECT_EQ(GXPeekPixel(320, 342), kBlack);
+
+	KRMATRIX toTheLeft;
+	MatTranslate(&toTheLeft, -0.5f, 0, 0); // a quarter of the screen
+	m_pUtility->DrawScreenSpacePolygon(texture, nullptr, &middle, 0xFFFFFFFF, &toTheLeft);
+	EXPECT_PRED2(LooksLike, GXPeekPixel(40, 228), kRed);
+	EXPECT_EQ(GXPeekPixel(0, 113), kBlack);
+
+	m_pUtility->DrawScreenSpaceDarkeningPolygon(1, 0.5f, 0, 1);
+	EXPECT_PRED2(LooksLike, GXPeekPixel(440, 228), (GXColor{0, 128, 0, 255}));
+
+	m_pUtility.reset();
+	EXPECT_STREQ(m_Assets.m_pTextures->GetTextureName(texture), "colors") << "it was only lent";
+}
+
+TEST_F(RenderUtilityTest, DrawsLinesOfAnyNumber)
+{
+	// 1,500 lines across the screen, each a pixel's third below the one before
+	std::vector<KRVECTOR3> ends;
+	for (int line = 0; line < 1500; ++line)
+		for (float side : {-1.0f, 1.0f})
+			ends.push_back({side, 1 - float(line) / 750, -1});
+	for (uint32_t slot : {KRTRANSFORM_PROJECTION, KRTRANSFORM_VIEW})
+		m_Picture.m_pRenderer->SetTransformIdentity(slot);
+	m_pUtility->DrawLineList(uint32_t(ends.size()), ends.data(), 0xFF0000FF, 0x10001);
+	for (uint32_t y : {5, 150, 300, 450})
+		EXPECT_EQ(GXPeekPixel(320, y), kRed) << y;
+}
+
+TEST_F(RenderUtilityTest, ShapesStandInTheSceneOrShowThroughIt)
+{
+	KRMATRIX projection;
+	MatPerspectiveFOV(&projection, 1, 1, 1, 50000);
+	m_Picture.m_pRenderer->SetTransform(KRTRANSFORM_PROJECTION, projection);
+	m_Picture.m_pRenderer->SetTransform(KRTRANSFORM_VIEW, {});
+	KRMATRIX ahead;
+	MatTranslate(&ahead, 0, 0, -100);
+	const KRVECTOR3 low = {-10, -10, -2}, high = {30, 10, 2};
+	m_pUtility->DrawBoundingBox(&ahead, KRBoundingBox(&low, &high), 0xFF0000FF, 0x19001B);
+	EXPECT_EQ(m_Picture.Middle(), kRed);
+	EXPECT_EQ(GXPeekPixel(320 + 150, 228), kRed);
+	EXPECT_EQ(GXPeekPixel(320 - 100, 228), kBlack);
+
+	m_pUtility->DrawSphere({0, 0, -200}, 20, 0x00FF00FF, 0x19001B);
+	EXPECT_EQ(m_Picture.Middle(), kRed);
+	m_pUtility->DrawSphere({0, 0, -200}, 20, 0x00FF00FF, 0x10001);
+	EXPECT_EQ(m_Picture.Middle(), kGreen);
+}

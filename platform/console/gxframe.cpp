@@ -1,0 +1,175 @@
+// The frame that is being drawn, and its way to the display
+
+#include "platform/console/display.h"
+#include "platform/console/gxstate.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+struct Frame
+{
+	GLuint framebuffer = 0, color = 0, depth = 0;
+	int width = 0, height = 0;
+} frame;
+
+GXColor clearColor;
+float copyBrightness = 1;
+struct
+{
+	float x = 0, y = 0, width = kDisplayWidth, height = kDisplayHeight;
+} viewportAsked, scissorAsked; // in pixels of the display; the frame may be larger
+
+// Whole pixels of the frame. OpenGL counts them from below.
+template <typename Rect>
+PixelRect ToFrame(const Rect &rect)
+{
+	const float across = float(frame.width) / kDisplayWidth, down = float(frame.height) / kDisplayHeight;
+	const int left = int(std::lround(rect.x * across)), right = int(std::lround((rect.x + rect.width) * across));
+	const int top = int(std::lround(rect.y * down)), bottom = int(std::lround((rect.y + rect.height) * down));
+	return {left, frame.height - bottom, std::max(right - left, 0), std::max(bottom - top, 0)};
+}
+
+void MakeFrame()
+{
+	GLuint vertexArray;
+	gl.GenVertexArrays(1, &vertexArray); // the only one
+	gl.BindVertexArray(vertexArray);
+	gl.VertexAttrib4f(kColorSlot, 1, 1, 1, 1); // geometry without colours
+	gl.Enable(GL_SCISSOR_TEST);
+	gl.GenFramebuffers(1, &frame.framebuffer);
+	gl.GenTextures(1, &frame.color);
+	gl.GenRenderbuffers(1, &frame.depth);
+	gl.BindFramebuffer(GL_FRAMEBUFFER, frame.framebuffer);
+}
+
+void FitFrameToWindow()
+{
+	const DisplayRect rect = DisplayGetRect();
+	if (rect.width == frame.width && rect.height == frame.height)
+		return;
+	frame.width = rect.width;
+	frame.height = rect.height;
+	BindForUpload(frame.color);
+	gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, frame.width, frame.height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
+	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+	gl.BindRenderbuffer(GL_RENDERBUFFER, frame.depth);
+	gl.RenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT24, frame.width, frame.height);
+	gl.FramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, frame.color, 0);
+	gl.FramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, frame.depth);
+	gDrawState.viewport = ToFrame(viewportAsked);
+	gDrawState.scissor = ToFrame(scissorAsked);
+}
+
+void ClearFrame()
+{
+	DrawState state;
+	state.scissor = {0, 0, frame.width, frame.height};
+	SendDrawState(state);
+	gl.ClearColor(float(clearColor.r) / 255, float(clearColor.g) / 255, float(clearColor.b) / 255, 1);
+	gl.Clear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+}
+
+// One triangle over all of the picture
+constexpr char kPainterVertex[] = R"(#version 330 core
+out vec2 place;
+
+void main()
+{
+	place = vec2(gl_VertexID == 1 ? 2.0 : 0.0, gl_VertexID == 2 ? 2.0 : 0.0);
+	gl_Position = vec4(place * 2.0 - 1.0, 0.0, 1.0);
+}
+)";
+
+constexpr char kPainterFragment[] = R"(#version 330 core
+uniform sampler2D picture;
+uniform float brightness;
+in vec2 place;
+out vec4 pixel;
+
+void main()
+{
+	pixel = texture(picture, place) * brightness;
+}
+)";
+
+} // namespace
+
+void DisplayPaint(float brightness)
+{
+	static const GLuint painter = LinkProgram(kPainterVertex, kPainterFragment);
+	static const GLint brightnessUniform = gl.GetUniformLocation(painter, "brightness");
+
+	const DisplayRect rect = DisplayGetRect();
+	DrawState state;
+	state.viewport = {rect.x, rect.y, rect.width, rect.height};
+	state.scissor = {0, 0, rect.windowWidth, rect.windowHeight};
+	state.maps[0] = frame.color;
+	SendDrawState(state);
+	UseOtherProgram(painter);
+	gl.Uniform1f(brightnessUniform, brightness);
+	gl.BindFramebuffer(GL_FRAMEBUFFER, 0);
+	if (rect.width != rect.windowWidth || rect.height != rect.windowHeight)
+	{
+		gl.ClearColor(0, 0, 0, 1);
+		gl.Clear(GL_COLOR_BUFFER_BIT);
+	}
+	gl.DrawArrays(GL_TRIANGLES, 0, 3);
+	gl.BindFramebuffer(GL_FRAMEBUFFER, frame.framebuffer);
+}
+
+void BeginFrame()
+{
+	if (!frame.framebuffer)
+		MakeFrame();
+	FitFrameToWindow();
+	ClearFrame();
+}
+
+void GXSetViewport(float x, float y, float width, float height, float near, float far)
+{
+	viewportAsked = {x, y, width, height};
+	gDrawState.viewport = ToFrame(viewportAsked);
+	gDrawState.nearest = near;
+	gDrawState.farthest = far;
+}
+
+void GXSetScissor(uint32_t x, uint32_t y, uint32_t width, uint32_t height)
+{
+	scissorAsked = {float(x), float(y), float(width), float(height)};
+	gDrawState.scissor = ToFrame(scissorAsked);
+}
+
+void GXSetCopyClear(GXColor color)
+{
+	clearColor = color;
+}
+
+void GXSetCopyFilter(const uint8_t (&weights)[7])
+{
+	int sum = 0;
+	for (const uint8_t weight : weights)
+		sum += weight;
+	copyBrightness = float(sum) / 64;
+}
+
+void GXCopyDisp()
+{
+	DisplayPaint(copyBrightness);
+	DisplayPictureCopied();
+	BeginFrame();
+}
+
+GXColor GXPeekPixel(uint32_t x, uint32_t y)
+{
+	const int across = int((float(x) + 0.5f) * float(frame.width) / kDisplayWidth);
+	const int down = int((float(y) + 0.5f) * float(frame.height) / kDisplayHeight);
+	GXColor color;
+	gl.BindFramebuffer(GL_READ_FRAMEBUFFER, frame.framebuffer);
+	gl.ReadPixels(across, frame.height - 1 - down, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &color);
+	return color;
+}
