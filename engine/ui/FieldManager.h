@@ -86,7 +86,7 @@ private:
 	bool SetIdle(Field *field, uint32_t period, bool on);
 	void PassSelectionOn(const Field *field);
 
-	Field *GetPointerScope() const; // whoever gets pointer events, with his children
+	Field *GetPointerScope() const; // whoever gets pointer events and menu actions, with his children
 	Field *FindFieldAt(Field *field, float x, float y) const;
 	int32_t SendMenuAction(int32_t action);
 	void SelectSomething();
