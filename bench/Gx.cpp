@@ -214,5 +214,5 @@ int main()
 	const double whole = Measure(scene);
 	EmptyOpenGL();
 	const double ours = Measure(scene);
-	std::printf("%.1f frames a second: %.2f ms, of which %.2f ms are ours\n", 1000 / whole, whole, ours);
+	std::printf("%.1f frames a second: %.2f ms ours, %.2f ms OpenGL's\n", 1000 / whole, ours, whole - ours);
 }
