@@ -85,6 +85,7 @@ KRRenderer::KRRenderer()
 	m_StateBlocks.push_back(std::make_unique<KRRenderStateBlock>());
 	m_MaterialMasks.fill(0xFFFFFFFF);
 	gKRRenderer = this;
+	SetAllCurrentStates(0); // from here on only changes are sent
 }
 
 KRRenderer::~KRRenderer()
