@@ -310,11 +310,12 @@ void KRRenderer::LightEnable(uint32_t light, bool on)
 	if (mask == m_dwLightMask)
 		return;
 	m_dwLightMask = mask;
-	GXSetChanCtrl(mask != 0, false, mask);
+	GXSetChanCtrl(mask != 0, m_bVertexColors, mask);
 }
 
 void KRRenderer::SetVertexColors(bool on)
 {
+	m_bVertexColors = on;
 	GXSetChanCtrl(m_dwLightMask != 0, on, m_dwLightMask);
 }
 

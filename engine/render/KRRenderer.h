@@ -170,6 +170,7 @@ private:
 
 	std::array<Light, 8> m_Lights;
 	uint32_t m_dwLightMask = 0;
+	bool m_bVertexColors = false;
 	KRLightEnv *m_pLightEnv = nullptr; // the scene's, which takes it back when it has drawn
 
 	std::vector<std::unique_ptr<KRRenderStateBlock>> m_StateBlocks; // the first is the one in force

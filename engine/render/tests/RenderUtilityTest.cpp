@@ -75,6 +75,7 @@ TEST_F(RenderUtilityTest, DrawsLinesOfAnyNumber)
 			ends.push_back({side, 1 - float(line) / 750, -1});
 	for (uint32_t slot : {KRTRANSFORM_PROJECTION, KRTRANSFORM_VIEW})
 		m_Picture.m_pRenderer->SetTransformIdentity(slot);
+	m_Picture.m_pRenderer->LightEnable(0, true); // for what was drawn before
 	m_pUtility->DrawLineList(uint32_t(ends.size()), ends.data(), 0xFF0000FF, 0x10001);
 	for (uint32_t y : {5, 150, 300, 450})
 		EXPECT_EQ(GXPeekPixel(320, y), kRed) << y;
