@@ -165,7 +165,7 @@ private:
 	void LoadModelView(bool positionsOnly);
 
 	KRMATRIX m_Projection, m_View, m_World, m_ViewProjection;
-	KRVIEWPORT m_Viewport{0, 0, 640, 480, 0, 1};
+	KRVIEWPORT m_Viewport{0, 0, kDisplayWidth, kDisplayHeight, 0, 1};
 	GXColor m_ClearColor;
 
 	std::array<Light, 8> m_Lights;
