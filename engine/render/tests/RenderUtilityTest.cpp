@@ -55,7 +55,8 @@ TEST_F(RenderUtilityTest, PicturesCoverTheirRectangleAndNothingElse)
 
 	KRMATRIX toTheLeft;
 	MatTranslate(&toTheLeft, -0.5f, 0, 0); // a quarter of the screen
-	m_pUtility->DrawScreenSpacePolygon(texture, nullptr, &middle, 0xFFFFFFFF, &toTheLeft);
+	const KRFLOATRECT swapped = {1.25f, 0.25f, 0.75f, -0.25f}; // the same sizes, and so the same place
+	m_pUtility->DrawScreenSpacePolygon(texture, nullptr, &swapped, 0xFFFFFFFF, &toTheLeft);
 	EXPECT_PRED2(LooksLike, GXPeekPixel(40, 228), kRed);
 	EXPECT_EQ(GXPeekPixel(0, 113), kBlack);
 
