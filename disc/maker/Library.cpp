@@ -74,14 +74,7 @@ void WriteLibrary(DiscWriter &disc)
 
 		// The path of the root is "./": a library that is read back knows no empty one.
 		const std::string path = "./" + file.parent_path().string() + (file.has_parent_path() ? "/" : "");
-		KRURLVolume *volume = library.GetVolume(GetKind(file).c_str(), path.c_str(), true);
-		if (!volume)
-		{
-			volume = new KRURLVolume(GetKind(file).c_str(), path.c_str());
-			library.AddVolume(volume);
-			volume->Release(); // the library keeps it
-		}
-		volume->AddStreamElement(file.c_str(), true);
+		library.ProvideVolume(GetKind(file).c_str(), path.c_str())->AddStreamElement(file.c_str(), true);
 	}
 
 	const KRURL locator("data1.bin");

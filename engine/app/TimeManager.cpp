@@ -11,9 +11,9 @@
 
 TimeManager *gTimeManager = nullptr;
 
-TimeManager::TimeManager() : m_tOrigin(Now()), m_tMapOrigin(m_tOrigin)
+TimeManager::TimeManager() : m_tOrigin(GetSystemTime()), m_tMapOrigin(m_tOrigin)
 {
-	SetName("time");
+	RegisterAs("time");
 	gTimeManager = this;
 }
 
@@ -34,10 +34,10 @@ void TimeManager::UpdateTime()
 	if (m_bCinematic)
 		Step(m_nCinematicStep);
 	else if (m_bRealTime)
-		m_tGame = KRAbsoluteTime(Now() - m_tOrigin);
+		m_tGame = SinceOrigin();
 	else
 	{
-		while (Now() - m_tOrigin < m_tGame.GetValue() + m_nFixedStep)
+		while (SinceOrigin() < m_tGame + KRAbsoluteTime(m_nFixedStep))
 			ConsoleWait();
 		Step(m_nFixedStep); // from now on: what a slow frame lost is never made up
 	}
@@ -46,7 +46,7 @@ void TimeManager::UpdateTime()
 void TimeManager::SetTime(KRAbsoluteTime time)
 {
 	m_tGame = time;
-	m_tOrigin = Now() - time.GetValue();
+	m_tOrigin = GetSystemTime() - KRMilliTime(time.GetValue());
 }
 
 void TimeManager::Start()
@@ -68,10 +68,8 @@ void TimeManager::PauseMapTime(bool pause)
 	if (pause)
 		m_tMapPaused = MapNow();
 	else
-	{
-		m_tMapOrigin += Now() - MapNow();
-		m_tMapPaused = -1;
-	}
+		m_tMapOrigin = m_tMapOrigin + (GetSystemTime() - MapNow());
+	m_bMapPaused = pause;
 }
 
 std::string TimeManager::GetDateTimeString() const

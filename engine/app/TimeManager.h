@@ -26,8 +26,8 @@ public:
 
 	// Elapsed play in the current map: the system time since its origin, which pauses move on.
 	void PauseMapTime(bool pause);
-	KRMilliTime GetMapTime() const { return KRMilliTime(MapNow() - m_tMapOrigin); }
-	void SetMapTime(KRMilliTime elapsed) { m_tMapOrigin = MapNow() - elapsed.GetValue(); }
+	KRMilliTime GetMapTime() const { return MapNow() - m_tMapOrigin; }
+	void SetMapTime(KRMilliTime elapsed) { m_tMapOrigin = MapNow() - elapsed; }
 
 	std::string GetDateTimeString() const; // local, in the form of the player's language
 
@@ -36,14 +36,15 @@ public:
 	int32_t GetConsoleVariable(const char *name, Variable *variable) override;
 
 private:
-	int64_t Now() const { return GetSystemTime().GetValue(); }
-	int64_t MapNow() const { return m_tMapPaused < 0 ? Now() : m_tMapPaused; }
+	KRAbsoluteTime SinceOrigin() const { return KRAbsoluteTime((GetSystemTime() - m_tOrigin).GetValue()); }
+	KRMilliTime MapNow() const { return m_bMapPaused ? m_tMapPaused : GetSystemTime(); }
 	void Step(uint32_t milliseconds) { SetTime(m_tGame + KRAbsoluteTime(milliseconds)); }
 
 	KRAbsoluteTime m_tGame;
-	int64_t m_tOrigin;              // system time at which the clock stood at 0
-	int64_t m_tMapOrigin;           // system time, moved on by each pause
-	int64_t m_tMapPaused = -1;      // system time; -1 while map time runs
+	KRMilliTime m_tOrigin;    // at which the clock stood at 0
+	KRMilliTime m_tMapOrigin; // moved on by each pause
+	KRMilliTime m_tMapPaused; // since when
+	bool m_bMapPaused = false;
 	uint32_t m_nFixedStep = 33;     // milliseconds
 	uint32_t m_nCinematicStep = 33; // milliseconds
 	bool m_bRealTime = true;        // else by the fixed step

@@ -231,8 +231,9 @@ bool KRAssetManager::ReadBinaryAssetLibrary(KRResourceFile *file, SearchPriority
                                             std::vector<KRURLIndex *> *libraries)
 {
 	KRFileType type;
-	if (ReadKRFileType(file, &type) == 0)
-		return false;
+	ReadKRFileType(file, &type);
+	if (type < KRFILE_STREAM || type > KRFILE_RANGE)
+		return RefuseFile(file, "not a library");
 	KRFile *data = nullptr;
 	if (type == KRFILE_RANGE)
 	{
@@ -276,31 +277,30 @@ bool KRAssetManager::AddLibrarysFromScript(const char *path, SearchPriority prio
 	const char *position = static_cast<const char *>(text);
 	const char *const end = position + size;
 	std::string word;
-	while (const char *next = ScanString(position, end, word))
+	const auto readWord = [&]
 	{
-		position = next;
+		const char *next = ScanString(position, end, word);
+		position = next ? next : end;
+		return next != nullptr;
+	};
+	while (readWord())
+	{
 		if (StringCompare(word.c_str(), "priority", true) == 0)
 		{
-			float number = 0;
-			next = ScanString(position, end, word);
-			if (next && AsciiToFloat(word.c_str(), &number))
+			float number;
+			if (!readWord())
+				break;
+			if (AsciiToFloat(word.c_str(), &number))
 			{
-				position = next;
 				if (const int32_t whole = ToSInt32(number); whole == -1 || whole == -2 || whole == -5)
 					priority = whole;
+				continue;
 			}
-			if (!(next = ScanString(position, end, word)))
-				break;
-			position = next;
 		}
 		const bool isOutput = word == "outlib";
 		const bool isRoot = word == "rootlib";
-		if (isOutput || isRoot)
-		{
-			if (!(next = ScanString(position, end, word)))
-				break;
-			position = next;
-		}
+		if ((isOutput || isRoot) && !readWord())
+			break;
 		KRURLIndex *library = CreateStreamLibrary(word.c_str(), !isRoot);
 		AddInputLibrary(library, priority);
 		if (isOutput)
@@ -328,14 +328,7 @@ KRURLIndex *KRAssetManager::CreateStreamLibrary(const char *folder, bool subFold
 		{
 			const char *file = item->GetObject()->GetText();
 			const std::string kind = folderKind ? folderKind : ExtractFileExtension(file);
-			KRURLVolume *volume = library->GetVolume(kind.c_str(), path.c_str(), true);
-			if (!volume)
-			{
-				volume = new KRURLVolume(kind.c_str(), path.c_str());
-				library->AddVolume(volume);
-				volume->Release(); // the library keeps it
-			}
-			volume->AddStreamElement(file, true);
+			library->ProvideVolume(kind.c_str(), path.c_str())->AddStreamElement(file, true);
 		}
 	};
 	addFiles(base, nullptr);

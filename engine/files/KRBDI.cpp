@@ -79,15 +79,8 @@ bool KRBDI::Register(int32_t priority)
 	{
 		const std::string kind = ExtractFileExtension(record.name.c_str());
 		const std::string name = RemoveFileExtension(RemoveFilePath(record.name.c_str()).c_str());
-		KRURLVolume *volume = m_pLibrary->GetVolume(kind.c_str(), nullptr, true);
-		if (!volume)
-		{
-			volume = new KRURLVolume(kind.c_str(), nullptr);
-			m_pLibrary->AddVolume(volume);
-			volume->Release(); // the library keeps it
-		}
 		const KRURL locator(name.c_str(), m_Data.data() + record.offset, record.size, &record);
-		volume->AddURL(&locator);
+		m_pLibrary->ProvideVolume(kind.c_str(), nullptr)->AddURL(&locator);
 	}
 	return gAssetManager->AddInputLibrary(m_pLibrary, priority);
 }

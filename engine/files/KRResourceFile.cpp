@@ -15,17 +15,22 @@ KRResourceFile::Maker *GetMakers()
 	return makers;
 }
 
-const bool s_bCustomKnown = KRResourceFile::AddMaker(
-    KRRESOURCE_CUSTOM, [](KRResourceFile *file) -> KRResource * { return new KRCustomResource(file); });
-const bool s_bPackageKnown = KRResourceFile::AddMaker(KRRESOURCE_PACKAGE,
-                                                      [](KRResourceFile *file) -> KRResource *
-                                                      {
-	                                                      KRResourcePackage *package = new KRResourcePackage(nullptr);
-	                                                      if (package->Read(file))
-		                                                      return package;
-	                                                      package->Release();
-	                                                      return nullptr;
-                                                      });
+KRResource *MakeCustomResource(KRResourceFile *file)
+{
+	return new KRCustomResource(file);
+}
+
+KRResource *MakePackage(KRResourceFile *file)
+{
+	KRResourcePackage *package = new KRResourcePackage(nullptr);
+	if (package->Read(file))
+		return package;
+	package->Release();
+	return nullptr;
+}
+
+const bool s_bCustomKnown = KRResourceFile::AddMaker(KRRESOURCE_CUSTOM, MakeCustomResource);
+const bool s_bPackageKnown = KRResourceFile::AddMaker(KRRESOURCE_PACKAGE, MakePackage);
 } // namespace
 
 KRResourceIndex::~KRResourceIndex()

@@ -13,33 +13,26 @@ constexpr int32_t SEEK_FAILED = 0x9A2112;
 
 KRStreamFile::KRStreamFile(const char *path, const char *mode) : KRBaseFile(path)
 {
-	const bool writes = strpbrk(mode, "wa") != nullptr;
+	const bool appends = strchr(mode, 'a') != nullptr;
+	const bool writes = appends || strchr(mode, 'w');
 	if (!writes && DVDOpen(path, &m_Disc))
 	{
 		m_nMedium = DISC;
 		m_nSize = m_Disc.length;
+		return;
 	}
-	else if (OpenFlash(path, mode))
-	{
-		m_nMedium = writes ? FLASH_WRITE : FLASH_READ;
-	}
+
+	const int32_t result = writes ? NANDOpenForReplacement(path, &m_Flash, appends) : NANDOpen(path, &m_Flash);
+	if (NANDCheckResult(result) != 0)
+		return;
+	m_nMedium = writes ? FLASH_WRITE : FLASH_READ;
+	NANDCheckResult(NANDGetLength(&m_Flash, &m_nSize));
+	m_nPosition = appends ? m_nSize : 0;
 }
 
 KRStreamFile::~KRStreamFile()
 {
 	Close();
-}
-
-bool KRStreamFile::OpenFlash(const char *path, const char *mode)
-{
-	const bool appends = strchr(mode, 'a') != nullptr;
-	const int32_t result =
-	    strchr(mode, 'w') || appends ? NANDOpenForReplacement(path, &m_Flash, appends) : NANDOpen(path, &m_Flash);
-	if (NANDCheckResult(result) != 0)
-		return false;
-	NANDCheckResult(NANDGetLength(&m_Flash, &m_nSize));
-	m_nPosition = appends ? m_nSize : 0;
-	return true;
 }
 
 bool KRStreamFile::Close()

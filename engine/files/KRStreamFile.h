@@ -22,8 +22,6 @@ public:
 	bool Flush() override; // nothing is safe before Close
 
 private:
-	bool OpenFlash(const char *path, const char *mode);
-
 	enum
 	{
 		CLOSED,

@@ -92,6 +92,16 @@ KRURLVolume *KRURLIndex::GetVolume(const char *kind, const char *path, bool igno
 	return nullptr;
 }
 
+KRURLVolume *KRURLIndex::ProvideVolume(const char *kind, const char *path)
+{
+	if (KRURLVolume *volume = GetVolume(kind, path, true))
+		return volume;
+	KRURLVolume *volume = new KRURLVolume(kind, path);
+	AddVolume(volume);
+	volume->Release(); // the library keeps it
+	return volume;
+}
+
 bool KRURLIndex::ResolveElement(const char *kind, const char *name, KRURL *locator, KRFileType type,
                                 bool ignoreCase) const
 {

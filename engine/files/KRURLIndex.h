@@ -39,7 +39,8 @@ public:
 
 	// True when the volume itself joined. One of the same kind and path takes over its new elements instead.
 	bool AddVolume(KRURLVolume *volume);
-	KRURLVolume *GetVolume(const char *kind, const char *path, bool ignoreCase) const;
+	KRURLVolume *GetVolume(const char *kind, const char *path, bool ignoreCase) const; // null when there is none
+	KRURLVolume *ProvideVolume(const char *kind, const char *path);                    // made when there is none
 	const std::vector<KRURLVolume *> &GetVolumes() const { return m_Volumes; }
 
 	// The locator may be null: the answer is then only whether there is such an element.

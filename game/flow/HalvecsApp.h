@@ -24,7 +24,6 @@ public:
 
 	HALVECS_APP_MODE GetAppMode() const { return m_nMode; }
 	HALVECS_APP_MODE GetPendingMode() const { return m_nPendingMode; }
-	void RequestAppMode(HALVECS_APP_MODE mode) { m_nPendingMode = mode; }
 	void RequestMode(int32_t mode) override { m_nPendingMode = static_cast<HALVECS_APP_MODE>(mode); }
 
 	// Screens

@@ -56,7 +56,8 @@ std::string DVDInit()
 	                : std::filesystem::read_symlink("/proc/self/exe", error).parent_path() / "disc";
 	const std::filesystem::path named = s_Root;
 	s_Root = std::filesystem::canonical(named, error);
-	auto entry = std::filesystem::recursive_directory_iterator(s_Root, error);
+	auto entry = std::filesystem::recursive_directory_iterator(
+	    s_Root, std::filesystem::directory_options::skip_permission_denied, error);
 	if (error)
 		return "The game's data is not there: " + named.string() + " (HALVECS_DISC names another folder)";
 

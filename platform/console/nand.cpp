@@ -15,6 +15,8 @@ namespace
 constexpr const char *HOME = "/data";
 // Where "/tmp" lies on the PC. It is emptied at every start, and must never be a folder that somebody else uses.
 constexpr const char *TEMPORARY = "/.halvecs-tmp";
+// Before the names of files that are being written. Each has one of its own: the game may run twice.
+constexpr const char *DRAFT = ".new-";
 
 std::string s_sRoot;
 std::string s_sCurrent = HOME;
@@ -87,6 +89,17 @@ int32_t NoteFailure(NANDFileInfo *file)
 	return result;
 }
 
+// What a game that was killed had not finished.
+void RemoveDrafts()
+{
+	std::error_code error;
+	for (const auto &entry : std::filesystem::recursive_directory_iterator(s_sRoot + HOME, error))
+	{
+		if (entry.path().filename().string().starts_with(DRAFT))
+			std::filesystem::remove(entry.path(), error);
+	}
+}
+
 std::string FindSaveFolder()
 {
 	if (const char *folder = std::getenv("HALVECS_SAVE"))
@@ -109,6 +122,7 @@ std::string NANDInit()
 	if (access((s_sRoot + HOME).c_str(), W_OK | X_OK) != 0 || access((s_sRoot + TEMPORARY).c_str(), W_OK | X_OK) != 0)
 		return "Nothing can be saved in " + s_sRoot + ": " + std::strerror(errno) +
 		       " (HALVECS_SAVE names another folder)";
+	RemoveDrafts();
 	return "";
 }
 
@@ -138,8 +152,9 @@ int32_t NANDOpenForReplacement(const char *path, NANDFileInfo *file, bool keepCo
 
 	*file = {};
 	file->target = host;
-	file->draft = host.insert(host.rfind('/') + 1, ".new-");
-	unlink(file->draft.c_str()); // left by a start that was cut short
+	static int32_t drafts = 0;
+	file->draft =
+	    host.substr(0, host.rfind('/') + 1) + DRAFT + std::to_string(getpid()) + "-" + std::to_string(++drafts);
 	file->stream = std::fopen(file->draft.c_str(), "wbx");
 	if (!file->stream)
 		return GetResult(errno);

@@ -47,16 +47,6 @@ std::string GetProfileFolder(int32_t slot)
 {
 	return "Halvec" + std::to_string(slot);
 }
-
-// A file of the current folder that holds nothing but zeros.
-bool MakeEmptyFile(const char *fileName, uint32_t size, bool replace)
-{
-	if (!replace && KRFileExists(fileName))
-		return true;
-	SaveFileHandle file = KRfopen(fileName, "w");
-	gSaveLoadSystem->WriteEmptyFile(file, size);
-	return gSaveLoadSystem->CloseSaveFile(file);
-}
 } // namespace
 
 SaveLoadSystem::SaveLoadSystem()
@@ -258,6 +248,15 @@ bool SaveLoadSystem::ClearProfile(const char *name)
 	m_Profiles[slot] = {};
 	// The list comes last: a slot is free only when nothing of the old game is left in it.
 	return MakeProfileFiles(slot, true) && WriteProfiles();
+}
+
+bool SaveLoadSystem::MakeEmptyFile(const char *fileName, uint32_t size, bool replace)
+{
+	if (!replace && KRFileExists(fileName))
+		return true;
+	SaveFileHandle file = KRfopen(fileName, "w");
+	WriteEmptyFile(file, size);
+	return CloseSaveFile(file);
 }
 
 bool SaveLoadSystem::MakeProfileFiles(int32_t slot, bool replace)

@@ -79,7 +79,8 @@ private:
 	};
 
 	bool WriteProfiles();
-	bool MakeProfileFiles(int32_t slot, bool replace); // the game and the dossier, without contents
+	bool MakeEmptyFile(const char *fileName, uint32_t size, bool replace); // in the folder that is open
+	bool MakeProfileFiles(int32_t slot, bool replace);                     // the game and the dossier, without contents
 	static bool FindFirst(SaveFolderListing **listing, std::string *name, uint8_t type);
 	static bool FindNext(SaveFolderListing *listing, std::string *name, uint8_t type);
 

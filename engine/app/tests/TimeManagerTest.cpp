@@ -85,6 +85,8 @@ TEST_F(TimeManagerTest, ScriptsSetAndReadTheClock)
 	Variable seconds;
 	EXPECT_EQ(clock.GetConsoleVariable("secs", &seconds), 0);
 	EXPECT_FLOAT_EQ(seconds.GetNumber(), 12.001f);
+	Command("secs", "99999999999999999999"); // as far as the clock goes, and on
+	Frame(5);
 	EXPECT_EQ(Command("ticks", "70"), 0);
 	EXPECT_EQ(Frame(0), 70);
 	EXPECT_EQ(Command("tick", "9"), 1);

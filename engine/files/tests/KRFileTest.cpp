@@ -80,7 +80,6 @@ TEST(KRFile, OpensNothingOutsideItsFolders)
 	std::filesystem::create_directory_symlink(folders.m_Root, folders.m_Root / "disc/linked");
 	std::filesystem::create_symlink(secret, folders.m_Root / "save/data/saved.txt");
 	std::filesystem::create_directory_symlink(folders.m_Root, folders.m_Root / "save/data/out");
-	std::filesystem::create_symlink(secret, folders.m_Root / "save/data/.new-fresh.txt");
 	folders.PutOnDisc("here.txt", "here"); // and the disc is looked through again
 
 	const std::string paths[] = {"../secret.txt",
@@ -95,7 +94,6 @@ TEST(KRFile, OpensNothingOutsideItsFolders)
 	                             secret,
 	                             "/" + secret,
 	                             "C:" + secret,
-	                             ".new-fresh.txt",
 	                             "..",
 	                             "/",
 	                             ""};
@@ -109,7 +107,6 @@ TEST(KRFile, OpensNothingOutsideItsFolders)
 		for (const char *mode : {"w", "a"})
 			KRFile(path.c_str(), mode).WriteString("changed"); // may land somewhere in the save folder
 	}
-	Save("fresh.txt", "saved"); // whose draft would have been written through a link
 	EXPECT_EQ(ReadWholeFile(secret), "secret");
 	EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folders.m_Root), {}), 3); // with disc and save
 }

@@ -1,6 +1,8 @@
-#include "engine/script/tests/ScriptFixture.h"
-
+#include "engine/files/KRAssetManager.h"
+#include "engine/scene/Node.h"
 #include "engine/script/Variable.h"
+#include "engine/script/tests/ScriptFixture.h"
+#include "tests/TestFolders.h"
 
 #include <memory>
 #include <random>
@@ -22,6 +24,24 @@ public:
 
 private:
 	std::unique_ptr<CommandHandler> &m_pVictim;
+};
+
+// Makes its one node when a script says "door.make()".
+class World : public ScriptWorld
+{
+public:
+	explicit World(Recorder &door) : m_door(door) {}
+	CommandHandler *GetFocusHandler() override { return &m_node; }
+	CommandHandler *GetCameraHandler() override { return nullptr; }
+	void BeginNode(const char *name) override { m_node.SetName(name); }
+	Node *FinishNode(const char *) override { return m_door.Take() == "make;" ? &m_node : nullptr; }
+	void MoveToScene(Node &, const char *scene) override { m_sScene = scene; }
+
+	Node m_node;
+	std::string m_sScene;
+
+private:
+	Recorder &m_door;
 };
 } // namespace
 
@@ -64,6 +84,37 @@ TEST_F(ScriptTest, NamesFindTheirHandler)
 	sol.SetName("lamp");
 	EXPECT_EQ(commander.FindCommandHandler("lamp"), &sol);
 	EXPECT_EQ(commander.FindCommandHandler("sol x"), nullptr);
+}
+
+TEST_F(ScriptTest, ScriptsComeFromTheDisc)
+{
+	TestFolders folders;
+	folders.PutOnDisc("libs.txt", "rootlib /\n");
+	folders.PutOnDisc("setup.txt", "uint32 started = 7");
+	folders.PutOnDisc("spt/guard.spt", "door.say(started, \"@1@2@3\")");
+	folders.PutOnDisc("txt/menu.txt", "door.show(\"@1\")");
+	folders.PutOnDisc("nod/lamp.nod", "{\ndoor.make()\n}");
+	folders.PutOnDisc("nod/empty.nod", "# nothing");
+	KRAssetManager assets("AssetManager", "libs.txt");
+
+	commander.RunFile("setup.txt", false); // its variables stay
+	EXPECT_EQ(commander.RunRSRCFile("spt", "guard", "a", "", "c"), 1);
+	EXPECT_EQ(door.Take(), "say 7 a;"); // an empty argument is the last
+	EXPECT_EQ(commander.RunRSRCFile("spt", "nobody"), 0);
+	commander.ParseCommandLine("runscript(guard, 1, 2, 3); runt(menu, main)");
+	EXPECT_EQ(door.Take(), "say 7 123;show main;");
+
+	EXPECT_EQ(commander.LoadNode("lamp", "lamp1"), nullptr); // there is no world yet
+	World world(door);
+	commander.SetWorld(&world);
+	EXPECT_EQ(commander.LoadNode("lamp", "lamp1"), &world.m_node);
+	EXPECT_STREQ(world.m_node.GetName(), "lamp1");
+	EXPECT_EQ(commander.LoadNode("empty", "lamp1"), nullptr);
+	EXPECT_EQ(commander.LoadNode("nobody", "lamp1"), nullptr);
+	commander.ParseCommandLine("loadnode(lamp, lamp2, cellar)");
+	EXPECT_EQ(world.m_sScene, "cellar");
+	EXPECT_EQ(commander.FindCommandHandler("focus.fire"), &world.m_node);
+	commander.SetWorld(nullptr);
 }
 
 TEST_F(ScriptTest, BroadcastsSurviveTheEndOfHandlers)

@@ -28,6 +28,12 @@ bool SaveGame(const std::string &bytes)
 	return gSaveLoadSystem->CloseSaveFolder() == 0 && saved;
 }
 
+// In the first profile's folder, with those that the game does not see.
+int64_t CountFiles(const TestFolders &folders)
+{
+	return std::distance(std::filesystem::directory_iterator(folders.m_Root / "save/data/Halvec0"), {});
+}
+
 // Saves one game after the other, each of another letter, until somebody kills the process.
 [[noreturn]] void SaveForever()
 {
@@ -44,7 +50,6 @@ TEST(SaveLoadSystem, KeepsAWholeSaveWheneverTheProcessIsKilled)
 	TestFolders folders;
 	ASSERT_TRUE(SaveGame(std::string(GAME_SIZE, 'A')));
 	std::mt19937 random(1);
-	int interrupted = 0;
 	for (int i = 0; i < 100; ++i)
 	{
 		const pid_t child = fork();
@@ -58,10 +63,10 @@ TEST(SaveLoadSystem, KeepsAWholeSaveWheneverTheProcessIsKilled)
 
 		const std::string game = folders.ReadSaved("data/Halvec0/Game0.txt");
 		ASSERT_EQ(game, std::string(GAME_SIZE, game.empty() ? 0 : game[0]));
-		interrupted += std::filesystem::exists(folders.m_Root / "save/data/Halvec0/.new-Game0.txt");
 	}
-	EXPECT_GT(interrupted, 10); // else the moments were badly chosen
-	EXPECT_TRUE(SaveGame("after all this"));
+	EXPECT_GT(CountFiles(folders), 10); // unfinished ones; else the moments were badly chosen
+	EXPECT_EQ(WiiInit(), "");
+	EXPECT_EQ(CountFiles(folders), 1);
 }
 
 TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
@@ -83,7 +88,7 @@ TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
 		EXPECT_EQ(folders.ReadSaved("data/Halvec0/Game0.txt"), savedSmall ? "no" : "old") << space;
 	}
 	std::signal(SIGXFSZ, signalBefore);
-	EXPECT_FALSE(std::filesystem::exists(folders.m_Root / "save/data/Halvec0/.new-Game0.txt"));
+	EXPECT_EQ(CountFiles(folders), 1);
 }
 
 TEST(SaveLoadSystem, TheFirstStartMakesAllFiles)

@@ -1,0 +1,28 @@
+#include "engine/script/ScriptManager.h"
+
+#include "engine/files/KRAssetManager.h"
+#include "tests/TestFolders.h"
+
+#include <gtest/gtest.h>
+
+TEST(ScriptManager, HoldsWhatItsListsName)
+{
+	TestFolders folders;
+	folders.PutOnDisc("libs.txt", "rootlib /\n");
+	folders.PutOnDisc("spt/intro.spt", "door.open()");
+	folders.PutOnDisc("txt/last_one.txt", "door.close()");
+	folders.PutOnDisc("txt/scripts.txt", "intro.spt\r\n"
+	                                     "intro.sp\n"
+	                                     "nobody.spt\n" +
+	                                         std::string(128, 'a') + ".spt\n" + " last_one .txt and more");
+	KRAssetManager assets("AssetManager", "libs.txt");
+	const void *intro = assets.AcquireAsset("spt", "intro");
+
+	ScriptManager manager;
+	EXPECT_EQ(manager.PreloadScripts("nobody"), 0);
+	EXPECT_EQ(manager.PreloadScripts("scripts"), 2);
+	EXPECT_EQ(manager.PreloadScripts("scripts"), 2);
+	EXPECT_FALSE(assets.ReleaseAsset(intro));
+	manager.Cleanup();
+	EXPECT_FALSE(assets.ReleaseAsset(intro)); // nobody holds it any more
+}

@@ -1,0 +1,210 @@
+#include "game/flow/HalvecsApp.h"
+
+#include "engine/app/TimeManager.h"
+#include "engine/physics/ProximityManager.h"
+#include "engine/scene/Environment.h"
+#include "engine/scene/Node.h"
+#include "engine/scene/NodeFactory.h"
+#include "engine/script/Commander.h"
+#include "engine/script/Variable.h"
+#include "engine/ui/FieldManager.h"
+#include "engine/ui/PopupMessageField.h"
+#include "platform/console/console.h"
+#include "platform/console/os.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <utility>
+
+namespace
+{
+std::string diary; // what the frame called, in order
+
+void Note(const char *what)
+{
+	diary += diary.empty() ? "" : " ";
+	diary += what;
+}
+
+struct NotedWorld : Environment
+{
+	void Refresh(const KRAbsoluteTime &) override { Note("world"); }
+};
+
+struct NotedField : Field
+{
+	NotedField()
+	{
+		SetFieldParent(gFieldManager->GetRootField());
+		SetFieldName("noted");
+		SetFieldIdle(0, true);
+	}
+	int32_t FieldIdle() override
+	{
+		Note("idle");
+		return 0;
+	}
+	int32_t FieldRedraw() override
+	{
+		Note("draw");
+		return 1;
+	}
+	int32_t HandleCommand(const char *, Variable **, int32_t, Variable *) override
+	{
+		Note("command");
+		return 0;
+	}
+};
+
+struct NotedApp : HalvecsApp
+{
+	NotedApp()
+	{
+		ConsoleClock::SetFixed(true);
+		bResetSystem = false;
+		bShutdownSystem = false;
+	}
+	~NotedApp() override { ConsoleClock::SetFixed(false); }
+
+	void Start()
+	{
+		ASSERT_EQ(InitApp("some words LoadScene Town"), 0);
+		m_pEnvironment.reset();
+		m_pEnvironment = std::make_unique<NotedWorld>();
+		new NotedField;
+	}
+	void SetAppMode(HALVECS_APP_MODE mode) override
+	{
+		Note("mode");
+		HalvecsApp::SetAppMode(mode);
+	}
+	std::string Frame()
+	{
+		gCommander->AddEvent("noted.hello()", 0u, 0);
+		diary.clear();
+		MainLoop();
+		return std::exchange(diary, {});
+	}
+};
+} // namespace
+
+TEST(HalvecsApp, AFrameHasItsOrder)
+{
+	NotedApp app;
+	app.Start();
+	EXPECT_EQ(app.Frame(), "idle mode command world") << "the first frame enters the start screen and is not drawn";
+	EXPECT_EQ(app.Frame(), "idle command world draw");
+
+	app.SetPauseFlag(true);
+	const KRAbsoluteTime paused = gTimeManager->GetGameTime();
+	EXPECT_EQ(app.Frame(), "idle command draw");
+	EXPECT_EQ(gTimeManager->GetGameTime(), paused);
+	app.SetPauseFlag(false);
+
+	app.RequestMode(eHALVECS_MAIN_MENU);
+	EXPECT_EQ(app.Frame(), "idle mode command world");
+	EXPECT_EQ(app.GetAppMode(), eHALVECS_MAIN_MENU);
+	EXPECT_EQ(app.Frame(), "idle command world draw");
+	EXPECT_EQ(app.GetSceneName(), "town");
+}
+
+TEST(HalvecsApp, EveryWayOutEndsAfterTheRunningFrame)
+{
+	struct Way
+	{
+		const char *name;
+		void (*leave)();
+	};
+	for (const Way &way : {Way{"quit", [] { gCommander->AddEvent("app.quit()", 0u, 0); }}, Way{"reset", OSRestart},
+	                       Way{"power", OSShutdownSystem}})
+	{
+		SCOPED_TRACE(way.name);
+		NotedApp app;
+		app.Start();
+		app.Frame();
+		way.leave();
+		diary.clear();
+		app.Run();
+		EXPECT_EQ(diary, "idle world draw");
+	}
+	bResetSystem = false;
+	bShutdownSystem = false;
+}
+
+TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
+{
+	NotedApp app;
+	app.Start();
+	for (const char *name : {"app", "fm", "rootfield", "time", "tex", "uimngr", "audio", "cam", "mtl", "smgr", "phys",
+	                         "cmgr", "wmgr", "env", "com"})
+	{
+		CommandHandler *handler = gCommander->FindCommandHandler(name);
+		ASSERT_NE(handler, nullptr) << name;
+		EXPECT_STREQ(handler->GetName(), name);
+	}
+
+	const auto run = [](const char *word, std::initializer_list<const char *> texts)
+	{
+		Variable values[4];
+		Variable *arguments[4];
+		int32_t count = 0;
+		for (const char *text : texts)
+		{
+			values[count].CreateFromText(text);
+			arguments[count] = &values[count];
+			++count;
+		}
+		return gBaseApp->HandleCommand(word, arguments, count, nullptr);
+	};
+	EXPECT_EQ(run("pause", {}), 0);
+	EXPECT_TRUE(app.IsPaused());
+	EXPECT_EQ(run("paus", {"0"}), 0);
+	EXPECT_FALSE(app.IsPaused());
+	EXPECT_EQ(run("fovx", {}), 1) << "it wants one number";
+	EXPECT_EQ(run("clearcolours", {}), 1);
+	EXPECT_EQ(run("setmode", {"eHALVECS_MAIN_MENU"}), 0);
+	EXPECT_EQ(app.GetPendingMode(), eHALVECS_MAIN_MENU);
+	EXPECT_EQ(run("setmode", {"ehalvecs_main_menu"}), 1);
+
+	// One message at a time, and its closing line ends it.
+	app.ShowMessage("first", false, true, nullptr, nullptr, false, false);
+	PopupMessageField *second = app.ShowMessage("second", false, true, nullptr, nullptr, false, false);
+	EXPECT_EQ(app.GetPopupMessage(), second);
+	EXPECT_EQ(run("closemessage", {}), 0);
+	EXPECT_EQ(app.GetPopupMessage(), nullptr);
+	EXPECT_EQ(run("closemessage", {}), 0);
+}
+
+TEST(HalvecsApp, NodesAreMadeByTheNameOfTheirClass)
+{
+	RegisterNodeClass("testnode", []() -> Node * { return new Node; });
+	BaseApp app;
+	std::unique_ptr<Node> node(app.CreateNodeOfType("testnode"));
+	EXPECT_NE(node, nullptr);
+	EXPECT_EQ(app.CreateNodeOfType("TestNode"), nullptr);
+}
+
+TEST(HalvecsApp, TexturesShrinkWithTheDetailOfTheirCategory)
+{
+	struct Case
+	{
+		const char *category;
+		uint32_t level, width, height, expectedWidth, expectedHeight;
+	};
+	HalvecsApp app;
+	for (const Case &c : {Case{"Props", 3, 1024, 1024, 1024, 1024}, Case{"props", 0, 1024, 1024, 128, 128},
+	                      Case{"Props", 0, 1024, 256, 1024, 256}, Case{"Characters", 1, 512, 512, 128, 128},
+	                      Case{"Buildings", 2, 256, 256, 128, 128}, Case{"Sky", 0, 1024, 1024, 1024, 1024}})
+	{
+		Variable all, level;
+		all.CreateFromText("all");
+		level.CreateFromText(std::to_string(c.level).c_str());
+		Variable *arguments[] = {&all, &level};
+		EXPECT_EQ(app.HandleCommand("graphicslevel", arguments, 2, nullptr), 0);
+		uint32_t width = c.width, height = c.height;
+		app.GetDesiredTextureSizes(c.category, width, height);
+		EXPECT_EQ(width, c.expectedWidth) << c.category << c.level;
+		EXPECT_EQ(height, c.expectedHeight) << c.category << c.level;
+	}
+}
