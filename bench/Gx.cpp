@@ -4,12 +4,10 @@
 //     SDL_VIDEODRIVER=offscreen HALVECS_SHOT=2:ground.png bench_Gx
 
 #include "platform/console/gx.h"
+#include "bench/EmptyOpenGL.h"
 #include "platform/console/console.h"
-#include "platform/console/gl.h"
 #include "platform/console/vi.h"
 
-#include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <vector>
@@ -173,32 +171,6 @@ struct Scene
 	GXTexObj rock = MakeTexture(rockTexels, 256, 9), lightMap = MakeTexture(lightMapTexels, 64, 1);
 };
 
-// Milliseconds of a frame, the middle one of many
-double Measure(Scene &scene)
-{
-	std::vector<double> times;
-	for (int i = 0; i < 200; i++)
-	{
-		const auto start = std::chrono::steady_clock::now();
-		scene.DrawFrame(i);
-		times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-	}
-	std::nth_element(times.begin(), times.begin() + 100, times.end());
-	return times[100];
-}
-
-template <typename Result, typename... Arguments>
-auto Empty(Result (*)(Arguments...))
-{
-	return +[](Arguments...) -> Result { return Result(); };
-}
-
-void EmptyOpenGL()
-{
-#define EMPTY_CALL(Type, Name) gl.Name = Empty(gl.Name);
-	OPENGL_CALLS(EMPTY_CALL)
-}
-
 } // namespace
 
 int main()
@@ -211,8 +183,9 @@ int main()
 
 	Scene scene;
 	scene.DrawFrame(0);
-	const double whole = Measure(scene);
+	const auto drawFrame = [&scene](int number) { scene.DrawFrame(number); };
+	const double whole = MeasureFrame(drawFrame);
 	EmptyOpenGL();
-	const double ours = Measure(scene);
-	std::printf("%.1f frames a second: %.2f ms ours, %.2f ms OpenGL's\n", 1000 / whole, ours, whole - ours);
+	const double ours = MeasureFrame(drawFrame);
+	std::printf("%.1f frames a second: %.2f ms, of which %.2f ms are ours\n", 1000 / whole, whole, ours);
 }

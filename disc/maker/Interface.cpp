@@ -180,6 +180,10 @@ void MakeInterface(DiscWriter &disc)
 	                                       });
 	disc.Write("wtx", "interface", MakeTextureFile(picture, TexelFormat::RGBA8, MipLevels::All));
 
+	// Behind the console's lines, tinted by it
+	const Picture white = Picture::Paint(8, 8, [](float, float) { return KRCOLORVALUE{1, 1, 1, 1}; });
+	disc.Write("wtx", "console", MakeTextureFile(white, TexelFormat::I4, MipLevels::One));
+
 	const struct
 	{
 		const char *name;

@@ -187,7 +187,7 @@ Stage Theme()
 void MakeMusic(DiscWriter &disc)
 {
 	const Stage theme = Theme();
-	const float gain = 0.9f / std::max(GetPeak(theme.m_Left), GetPeak(theme.m_Right));
+	const float gain = 0.65f / std::max(GetPeak(theme.m_Left), GetPeak(theme.m_Right));
 	disc.WriteFile("Music/mus_menu_trailer_L.dsp",
 	               MakeDSPSound(Master(theme.m_Left, gain), {.sampleRate = SYNTH_RATE}));
 	disc.WriteFile("Music/mus_menu_trailer_R.dsp",

@@ -340,11 +340,11 @@ void AddSpeech(SoundBank &bank)
 			return;
 		}
 		for (const auto &[prefix, speed] : SQUAD)
-			bank.Add({.name = std::string(prefix) + line, .nearRange = 6, .farRange = 80, .type = VOICE}, voice, 0.6f,
+			bank.Add({.name = std::string(prefix) + line, .nearRange = 6, .farRange = 80, .type = VOICE}, voice, 0.95f,
 			         speed);
 	}
 	for (const auto &[line, text] : COMMAND)
-		bank.Add({.name = std::string("co_") + line, .type = OFFICER}, ThroughRadio(Say(text)), 0.6f, 0.94f);
+		bank.Add({.name = std::string("co_") + line, .type = OFFICER}, ThroughRadio(Say(text)), 0.7f, 0.94f);
 }
 } // namespace
 
@@ -367,8 +367,8 @@ void MakeSounds(DiscWriter &disc)
 	bank.Add({.name = "am_wind", .nearRange = 20, .farRange = 200, .loops = true}, Wind(), 0.4f);
 	bank.Add({.name = "v_truck_idle", .nearRange = 6, .farRange = 200, .loops = true}, Truck(), 0.6f);
 
-	bank.Add({.name = "fx_RadioSquelch1"}, Squelch(), 0.3f);
-	bank.Add({.name = "am_radio_static", .loops = true}, RadioStatic(), 0.06f);
+	bank.Add({.name = "fx_RadioSquelch1"}, Squelch(), 0.4f);
+	bank.Add({.name = "am_radio_static", .loops = true}, RadioStatic(), 0.08f);
 	AddSpeech(bank);
 
 	bank.AddMusic("mus_menu_trailer");

@@ -13,7 +13,7 @@ TimeManager *gTimeManager = nullptr;
 
 TimeManager::TimeManager() : m_tOrigin(GetSystemTime()), m_tMapOrigin(m_tOrigin)
 {
-	SetName("time");
+	RegisterAs("time");
 	gTimeManager = this;
 }
 

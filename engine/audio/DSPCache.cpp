@@ -67,22 +67,11 @@ std::shared_ptr<const DSPMem> DSPCache::Load(int32_t id)
 	if (bank.entries.empty())
 		return nullptr; // said when the bank was opened
 
-	DSPDecoder decoder;
 	std::vector<uint8_t> bytes;
-	std::string fault = "the bank has no entry " + std::to_string(sound.m_nWaveIndex);
-	if (sound.m_nWaveIndex >= 0 && static_cast<size_t>(sound.m_nWaveIndex) < bank.entries.size())
-	{
-		const Entry entry = bank.entries[static_cast<size_t>(sound.m_nWaveIndex)];
-		if (uint64_t{entry.offset} + entry.size > bank.file->Size())
-			fault = "it lies behind the end of the bank";
-		else
-		{
-			bytes.resize(entry.size);
-			bank.file->SetPosition(entry.offset);
-			bank.file->Read(bytes.data(), 1, entry.size);
-			fault = decoder.Open(bytes.data(), bytes.size());
-		}
-	}
+	DSPDecoder decoder;
+	std::string fault = ReadEntry(bank, sound.m_nWaveIndex, bytes);
+	if (fault.empty())
+		fault = decoder.Open(bytes.data(), bytes.size());
 	if (!fault.empty())
 	{
 		std::fprintf(stderr, "%s.wwb: \"%s\" is silent: %s\n", bank.name.c_str(), sound.m_sName.c_str(), fault.c_str());
@@ -94,4 +83,16 @@ std::shared_ptr<const DSPMem> DSPCache::Load(int32_t id)
 	                                       header.loopStart);
 	decoder.Decode(bytes.data() + DSP_HEADER_SIZE, bytes.size() - DSP_HEADER_SIZE, memory->samples.data());
 	return memory;
+}
+
+std::string DSPCache::ReadEntry(const Bank &bank, int32_t index, std::vector<uint8_t> &bytes)
+{
+	if (index < 0 || static_cast<size_t>(index) >= bank.entries.size())
+		return "the bank has no entry " + std::to_string(index);
+	const Entry &entry = bank.entries[static_cast<size_t>(index)];
+	if (uint64_t{entry.offset} + entry.size > bank.file->Size())
+		return "it lies behind the end of the bank";
+	bytes.resize(entry.size);
+	bank.file->SetPosition(entry.offset);
+	return bank.file->Read(bytes.data(), 1, entry.size) == entry.size ? "" : "it cannot be read";
 }

@@ -51,6 +51,7 @@ private:
 	};
 
 	static Bank OpenBank(const char *name);
+	static std::string ReadEntry(const Bank &bank, int32_t index, std::vector<uint8_t> &bytes); // empty, or the fault
 	std::shared_ptr<const DSPMem> Load(int32_t id);
 
 	std::vector<Bank> m_Banks;

@@ -120,7 +120,7 @@ constexpr const char *gMenuMusicName[19] = {
 KRAudioManager::KRAudioManager()
 {
 	gAudioManager = this;
-	SetName("audio");
+	RegisterAs("audio");
 	m_aMenuTracks.fill(-1);
 }
 

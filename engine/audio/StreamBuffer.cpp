@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <set>
 #include <vector>
 
 namespace
@@ -39,7 +40,9 @@ bool StreamBuffer::Channel::Open(const std::string &path)
 	}
 	if (!fault.empty())
 	{
-		std::fprintf(stderr, "%s: no music: %s\n", path.c_str(), fault.c_str());
+		static std::set<std::string> refused; // menus ask again in each frame
+		if (refused.insert(path).second)
+			std::fprintf(stderr, "%s: no music, %s\n", path.c_str(), fault.c_str());
 		return false;
 	}
 

@@ -4,6 +4,8 @@
 #include "engine/files/KRTypedIO.h"
 #include "engine/foundation/KRText.h"
 
+#include <cstring>
+
 uint32_t KRURLList::s_nChanges = 1; // 0 means that nothing was seen yet
 
 KRURL::KRURL(const char *path) : type(KRFILE_STREAM), name(path ? path : "") {}
@@ -19,7 +21,12 @@ bool KRURL::Define(const KRURL &source, const char *prefix, const char *extensio
 	{
 		if (!prefix || !extension)
 			return false;
-		*this = KRURL((prefix + source.name + "." + extension).c_str());
+		std::string path; // put together in one piece: every look-up of an asset comes through here
+		path.reserve(strlen(prefix) + source.name.size() + strlen(extension) + 1);
+		path.append(prefix).append(source.name).append(1, '.').append(extension);
+		*this = {};
+		type = KRFILE_STREAM;
+		name = std::move(path);
 		return true;
 	}
 	if (source.type != KRFILE_MEMORY && source.type != KRFILE_RANGE)

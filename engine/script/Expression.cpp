@@ -66,6 +66,7 @@ Expression::Expression(char *text)
 		if (*c == '(')
 		{
 			*c = '\0';
+			m_pWord = word;
 			m_pCall = std::make_unique<Function>(word, c + 1);
 			return; // what follows the call has no meaning
 		}
@@ -167,7 +168,10 @@ bool Expression::AddToOperator(char character)
 
 void Expression::Evaluate()
 {
-	if (m_pCall)
+	const ScriptRun run;
+	if (run.IsTooDeep())
+		gCommander->Report(m_pWord ? m_pWord : "", "is refused: scripts run each other without an end");
+	else if (m_pCall)
 		m_pCall->Evaluate(*this);
 	else if (m_pRight && m_nOperator)
 		Compute();
@@ -281,9 +285,6 @@ void Function::AddArgument(char *text)
 
 void Function::Evaluate(Variable &result)
 {
-	const ScriptRun run;
-	if (run.IsTooDeep())
-		return gCommander->Report(m_pCall, "is refused: too many calls run inside each other");
 	Variable *arguments[MAX_ARGUMENTS];
 	for (int32_t i = 0; i < m_nCount; ++i)
 	{

@@ -21,7 +21,7 @@ public:
 	ScriptRun &operator=(const ScriptRun &) = delete;
 	~ScriptRun() { --s_nDepth; }
 
-	static bool IsTooDeep() { return s_nDepth > 300; } // well before the stack ends
+	static bool IsTooDeep() { return s_nDepth > 1000; } // well before the stack ends
 	// How many lines too many this one is. Above 0 nothing more is to run.
 	static int CountLine() { return ++s_nLines - MAX_LINES; }
 

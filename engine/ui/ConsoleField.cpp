@@ -123,11 +123,12 @@ int32_t ConsoleField::FieldRedraw()
 	UseViewport();
 	if (m_nBackground >= 0 && gRenderUtility)
 		gRenderUtility->DrawScreenSpacePolygon(m_nBackground, nullptr, nullptr, m_nBackgroundColour);
+	const float left = ScaledPixelsToFieldWidth1024x768(Look::MARGIN);
 	float top = 1 - m_fLineHeight * static_cast<float>(m_Lines.size() + 1);
 	for (const std::string &line : m_Lines)
 	{
 		if (m_pFont)
-			m_pFont->DrawText(line.c_str(), static_cast<int32_t>(line.size()), {top, 0, top + m_fLineHeight, 1},
+			m_pFont->DrawText(line.c_str(), static_cast<int32_t>(line.size()), {top, left, top + m_fLineHeight, 1},
 			                  XFONT_LEFT | XFONT_SINGLE_LINE, m_nTextColour);
 		top += m_fLineHeight;
 	}

@@ -15,7 +15,6 @@ namespace
 constexpr int32_t BACKSPACE = 8;
 constexpr int32_t RETURN = 13;
 constexpr int64_t BLINK = 500; // milliseconds that the caret shows and hides
-constexpr float MARGIN = 10;   // pixels of a 1024 x 768 screen on both sides of the text
 constexpr uint32_t SELECTION = 0xF2B54460;
 constexpr int32_t WHITE = -2; // texture
 
@@ -178,7 +177,7 @@ int32_t EditTextField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float 
 size_t EditTextField::GetOffsetAt(float pixels) const
 {
 	const float text =
-	    pixels + GetScroll() - ScaledPixelsToFieldWidth1024x768(MARGIN) * static_cast<float>(GetViewport().width);
+	    pixels + GetScroll() - ScaledPixelsToFieldWidth1024x768(Look::MARGIN) * static_cast<float>(GetViewport().width);
 	size_t offset = 0;
 	while (offset < GetText().size() && static_cast<float>(MeasureText(0, GetNext(offset))) <= text)
 		offset = GetNext(offset);
@@ -187,7 +186,8 @@ size_t EditTextField::GetOffsetAt(float pixels) const
 
 float EditTextField::GetScroll() const
 {
-	const float width = static_cast<float>(GetViewport().width) * (1 - 2 * ScaledPixelsToFieldWidth1024x768(MARGIN));
+	const float width =
+	    static_cast<float>(GetViewport().width) * (1 - 2 * ScaledPixelsToFieldWidth1024x768(Look::MARGIN));
 	return std::max(0.0f, static_cast<float>(MeasureText(0, m_nSelectionEnd)) - width);
 }
 
@@ -204,7 +204,7 @@ int32_t EditTextField::FieldRedraw()
 		return Field::FieldRedraw();
 
 	const float pixel = 1 / static_cast<float>(viewport.width);
-	const float left = ScaledPixelsToFieldWidth1024x768(MARGIN) - GetScroll() * pixel;
+	const float left = ScaledPixelsToFieldWidth1024x768(Look::MARGIN) - GetScroll() * pixel;
 	const float height = static_cast<float>(font->GetScaledFontHeight()) / static_cast<float>(viewport.height);
 	const float top = std::max(0.0f, (1 - height) / 2);
 	const float from = left + pixel * static_cast<float>(MeasureText(0, m_nSelectionStart));

@@ -5,6 +5,7 @@
 #include "engine/files/KRTypedIO.h"
 #include "engine/files/SnapshotStream.h"
 #include "engine/foundation/KRScan.h"
+#include "engine/foundation/Numbers.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
@@ -173,10 +174,10 @@ void Field::UpdateViewport()
 	// Edges are rounded, not sizes: fields that touch go on touching.
 	const float width = FieldManager::GetDisplayWidth();
 	const float height = FieldManager::GetDisplayHeight();
-	m_Viewport.x = static_cast<int32_t>(std::lround(m_Screen.left * width));
-	m_Viewport.y = static_cast<int32_t>(std::lround(m_Screen.top * height));
-	m_Viewport.width = static_cast<int32_t>(std::lround(m_Screen.right * width)) - m_Viewport.x;
-	m_Viewport.height = static_cast<int32_t>(std::lround(m_Screen.bottom * height)) - m_Viewport.y;
+	m_Viewport.x = ToSInt32(std::round(m_Screen.left * width));
+	m_Viewport.y = ToSInt32(std::round(m_Screen.top * height));
+	m_Viewport.width = ToSInt32(std::round(m_Screen.right * width)) - m_Viewport.x;
+	m_Viewport.height = ToSInt32(std::round(m_Screen.bottom * height)) - m_Viewport.y;
 
 	for (Field *child : m_Children)
 		child->UpdateViewport();
@@ -325,6 +326,18 @@ Field *Field::GetMenuNeighbour(int32_t direction) const
 		}
 	}
 	return nearest;
+}
+
+Field *Field::GetFirstInMenu() const
+{
+	if (m_pLastSelected && m_pLastSelected->IsSelectable())
+		return m_pLastSelected;
+	Field *first = nullptr;
+	for (Field *child : m_Children)
+		if (child->IsSelectable() && (!first || std::pair(child->m_Bounds.top, child->m_Bounds.left) <
+		                                            std::pair(first->m_Bounds.top, first->m_Bounds.left)))
+			first = child;
+	return first;
 }
 
 bool Field::IsSelectable() const

@@ -77,7 +77,7 @@ public:
 	bool IsShown() const;          // visible with all its parents
 	virtual int32_t FieldRedraw(); // own picture, then the visible children; 1
 
-	// Events: 1 = taken, and nobody else gets it. All of these return the old setting.
+	// Events. The three switches return their old setting, the others 1 for an event that nobody else shall get.
 	bool SetFieldIdle(uint32_t period, bool on);             // milliseconds of system time, 0 for every frame
 	bool SetFieldKey(bool on);                               // keys that nobody has captured
 	bool SetFieldMotion(bool on);                            // pointer motion, which also shows the help text
@@ -135,6 +135,7 @@ private:
 	void InsertChild(Field *child);
 	void LeaveParent();
 	void Retire();                           // neither scripts nor handles find it or its children any more
+	Field *GetFirstInMenu() const;           // the child to select when a ring is entered, or null
 	bool IsWithin(const Field *field) const; // or that field itself
 
 	std::string m_sFieldName;

@@ -17,7 +17,6 @@ enum ListCell : int32_t
 	CELL_ROW,
 	CELL_ROW_IN_FOCUS
 };
-constexpr float MARGIN = 10; // pixels of a 1024 x 768 screen between a row's edge and its text
 
 // The text behind a number of characters
 const char *SkipCharacters(const char *text, int32_t count)
@@ -184,7 +183,7 @@ int32_t FieldList::FieldRedraw()
 	const float right = m_pScrollBar && m_pScrollBar->IsFieldVisible() ? 1 - m_fScrollBarWidth : 1;
 	const float rowHeight = 1 / std::max(m_fVisibleRows, 1.0f);
 	const float fontHeight = static_cast<float>(m_pFont->GetScaledFontHeight()) / static_cast<float>(viewport.height);
-	const float margin = ScaledPixelsToFieldWidth1024x768(MARGIN);
+	const float margin = ScaledPixelsToFieldWidth1024x768(Look::MARGIN);
 	for (int32_t i = m_nFirstVisible; i < std::min(m_nFirstVisible + GetWholeRows(), GetItemCount()); ++i)
 	{
 		const Item &item = m_Items[i];

@@ -10,6 +10,7 @@
 #include "engine/ui/TextField.h"
 #include "engine/ui/UIStateManager.h"
 #include "platform/console/os.h"
+#include "platform/wii/VeltraneEngine.h"
 
 #include <algorithm>
 #include <cassert>
@@ -109,7 +110,7 @@ void FieldManager::InitFields(const KRFLOATRECT &bounds, const char *, int32_t)
 	m_pMessage->SetFieldName("messagefield");
 	m_pMessage->SetFieldParent(m_pRoot);
 	m_pMessage->SetFieldDepth(HELP_DEPTH);
-	m_pMessage->ResizeField(0, 0.92f, 1, 0.05f);
+	m_pMessage->ResizeField(0, 0.95f, 1, 0.04f);
 	m_pMessage->SetFieldVisible(false);
 }
 
@@ -154,7 +155,8 @@ int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t m
 		gBaseApp->HandleCommand("home", nullptr, 0, nullptr);
 
 	const bool pressed = code < 32 && held >> code & 1;
-	if (pressed && GetMenuAction(code) == MENU_ACCEPT && m_bPointerRests && m_pSelected)
+	const bool pointerRests = m_bPointerRests || (gVeltraneEngine && !gVeltraneEngine->IsCursorVisible());
+	if (pressed && GetMenuAction(code) == MENU_ACCEPT && pointerRests && m_pSelected)
 		return SendMenuAction(MENU_ACCEPT);
 
 	Field *scope = GetPointerScope();
@@ -231,18 +233,14 @@ int32_t FieldManager::SendMenuAction(int32_t action)
 {
 	if (action >= MENU_UP && action <= MENU_RIGHT)
 		m_bPointerRests = true;
-	const auto event = [&](Field &field) { return field.FieldMenu(action, 1); };
-	Field *modal = GetModalCapture();
 	SelectSomething();
-	if (m_pSelected)
-		return Offer(GetPathUp(m_pSelected, modal), event);
-	if (modal)
-		return event(*modal);
-
-	// A page without buttons: the topmost one that knows the action
+	const Field *scope = GetPointerScope();
 	std::vector<FieldHandle> fields;
-	ListShown(*m_pRoot, fields);
-	return Offer(fields, event);
+	if (m_pSelected)
+		fields = GetPathUp(m_pSelected, scope);
+	else // a page without buttons: the topmost one that knows the action
+		ListShown(*scope, fields);
+	return Offer(fields, [&](Field &field) { return field.FieldMenu(action, 1); });
 }
 
 Field *FieldManager::GetPointerScope() const
@@ -339,36 +337,22 @@ void FieldManager::SelectField(Field *field)
 		return;
 	if (m_pSelected->m_pParent)
 		m_pSelected->m_pParent->m_pLastSelected = m_pSelected;
+	ShowHelp(m_pSelected->m_sHelp);
 	m_pSelected->FieldMenu(MENU_SELECTION_GAINED, 0);
 }
 
-// A page with buttons always has a selected one, so that keys and gamepad have a place to start from: the one it had
-// before, else the first.
+// A page with buttons always has a selected one, so that keys and gamepad have a place to start from.
 void FieldManager::SelectSomething()
 {
-	const Field *modal = GetModalCapture();
-	if (m_pSelected && m_pSelected->IsSelectable() && (!modal || m_pSelected->IsWithin(modal)))
+	const Field *scope = GetPointerScope();
+	if (m_pSelected && m_pSelected->IsSelectable() && m_pSelected->IsWithin(scope))
 		return;
 	std::vector<FieldHandle> fields;
-	if (m_pRoot)
-		ListShown(modal ? *modal : *m_pRoot, fields);
+	if (scope)
+		ListShown(*scope, fields);
 	for (const FieldHandle &page : fields)
-	{
-		Field *first = nullptr;
-		for (Field *child : page.Get()->m_Children)
-		{
-			if (!child->IsSelectable())
-				continue;
-			const KRFLOATRECT &place = child->m_Bounds;
-			if (!first || child == page.Get()->m_pLastSelected || place.top < first->m_Bounds.top ||
-			    (place.top == first->m_Bounds.top && place.left < first->m_Bounds.left))
-				first = child;
-			if (child == page.Get()->m_pLastSelected)
-				break;
-		}
-		if (first)
+		if (Field *first = page.Get()->GetFirstInMenu())
 			return SelectField(first);
-	}
 	SelectField(nullptr);
 }
 
@@ -437,8 +421,11 @@ void FieldManager::ShowHelp(const std::string &text)
 {
 	if (!m_pMessage)
 		return;
-	m_pMessage->SetText(text.c_str(), false);
 	m_pMessage->SetFieldVisible(!text.empty());
+	if (text.empty())
+		return;
+	m_pMessage->Init(); // the fonts come after the first fields
+	m_pMessage->SetText(text.c_str(), false);
 }
 
 void FieldManager::ResetMenuCommands()

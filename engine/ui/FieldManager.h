@@ -34,6 +34,8 @@ public:
 	// A press that no field wants becomes a menu action.
 	int32_t ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel);
 	int32_t ProcessFieldMotion(float x, float y, float wheel);
+	// Characters as ConsoleReadText gives them. Keys that also stand for remote buttons belong here only while somebody
+	// edits a text: a press must not count twice.
 	int32_t ProcessFieldKey(int32_t pressed, int32_t code);
 	// Until the pointer moves, the select button means the selected field: it was a key or a gamepad's button.
 	void RestPointer() { m_bPointerRests = true; }
@@ -86,7 +88,7 @@ private:
 	bool SetIdle(Field *field, uint32_t period, bool on);
 	void PassSelectionOn(const Field *field);
 
-	Field *GetPointerScope() const; // whoever gets pointer events, with his children
+	Field *GetPointerScope() const; // whoever gets pointer events and menu actions, with his children
 	Field *FindFieldAt(Field *field, float x, float y) const;
 	int32_t SendMenuAction(int32_t action);
 	void SelectSomething();

@@ -7,10 +7,11 @@ namespace Look
 {
 constexpr const char *FONT = "orbitbold";
 constexpr int32_t TEXT_SIZE = 14;
-constexpr int32_t HELP_SIZE = 12;
+
+constexpr float MARGIN = 10; // pixels of a 1024 x 768 screen between a widget's edge and its text
 
 constexpr uint32_t TEXT = 0xE9EDE6FF;
 constexpr uint32_t QUIET_TEXT = 0xA9B3A6FF; // what is not selected
 constexpr uint32_t DISABLED_TEXT = 0x6C7569FF;
-constexpr uint32_t ACCENT = 0xF2C26BFF;     // the selected field, and nothing else
+constexpr uint32_t ACCENT = 0xF2C26BFF; // the selected field, and nothing else
 } // namespace Look

@@ -135,6 +135,7 @@ void AIQuit()
 	if (gDevice)
 		SDL_CloseAudioDevice(gDevice);
 	gDevice = 0;
+	SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
 void AIKeepTime()

@@ -1,7 +1,10 @@
 #include "engine/audio/KRAudioManager.h"
 
+#include "engine/audio/SoundInfo.h"
 #include "engine/audio/SoundSystem.h"
 #include "engine/audio/tests/Studio.h"
+#include "engine/files/KRAssetManager.h"
+#include "platform/console/console.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -214,4 +217,27 @@ TEST_F(AudioManager, DropsSoundsThatNobodyWouldMiss)
 		EXPECT_EQ(gAudioManager->ShouldPlayLowPrioritySound(c.distance, 0, 0, 1), c.plays)
 		    << c.taken << " " << c.distance;
 	}
+}
+
+TEST(SampleDisc, HasAllTheSoundsThatItNames)
+{
+	ConsoleClock::SetFixed(true);
+	KRAssetManager *assets = new KRAssetManager("AssetManager", "libs.txt");
+	{
+		KRAudioManager audio;
+		audio.Initialize();
+		ASSERT_NE(audio.GetSoundID("mn_fx_1click"), -1);
+		for (const SoundInfo &sound : gSoundInfo)
+		{
+			if (sound.m_sName.starts_with("mus_"))
+			{
+				EXPECT_TRUE(audio.PlayMusic(static_cast<uint32_t>(sound.m_nIndex), 0, 3, 1, 0)) << sound.m_sName;
+				continue;
+			}
+			SoundPlayer *player = audio.GetSoundPlayer(sound.m_nIndex, false, false, SOUND_REMOTE_NONE);
+			EXPECT_TRUE(player->Play(false)) << sound.m_sName;
+			audio.ReleaseSoundPlayer(player);
+		}
+	}
+	assets->Release();
 }

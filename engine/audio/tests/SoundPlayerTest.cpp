@@ -1,5 +1,6 @@
 #include "engine/audio/SoundPlayer.h"
 
+#include "engine/app/KRPreferences.h"
 #include "engine/audio/SoundSystem.h"
 #include "engine/audio/tests/Studio.h"
 
@@ -167,6 +168,40 @@ TEST(SoundPlayer, GoesBackWhenItsSoundEnds)
 	mine->Pause(true);
 	studio.Run(0.5f);
 	EXPECT_TRUE(mine->IsPlaying());
+}
+
+TEST(SoundPlayer, LeavesAnEchoWhereThereIsReverb)
+{
+	Studio studio({{.name = "shot", .seconds = 0.05f}});
+	studio.Command("audio.environment(1, 0.9)");
+	SoundPlayer *player = Borrow("shot");
+	player->SetReverb(gAudioManager->GetReverb());
+	player->Play(false);
+	studio.Run(0.08f);
+	EXPECT_LT(studio.Left(), 0.01f);
+	studio.Run(0.04f);
+	EXPECT_GT(studio.Left(), 0.1f);
+	gAudioManager->ReleaseSoundPlayer(player);
+	EXPECT_EQ(gSoundSystem->CountFreeSoundPlayers(), 48u);
+}
+
+TEST(SoundPlayer, IsQuietOnTheRemotesSpeaker)
+{
+	Studio studio({{.name = "tone", .loops = true}});
+	const auto listen = [&](int32_t wanted)
+	{
+		gPreferences.SetPref(PREF_SOUND, 3, wanted);
+		SoundPlayer *player = gAudioManager->GetSoundPlayer(0, true, false, SOUND_REMOTE_FIRST);
+		player->SetPosition(9000, 0, 0); // the player holds it in his hand
+		player->Play(false);
+		studio.Run(0.1f);
+		const float heard = studio.Left();
+		gAudioManager->ReleaseSoundPlayer(player);
+		return heard;
+	};
+	EXPECT_NEAR(listen(1), 0.25f, 0.01f);
+	EXPECT_LT(listen(0), 0.1f);
+	gPreferences.SetPref(PREF_SOUND, 3, 1);
 }
 
 // The first that nobody holds gives way, unless it is protected.

@@ -96,7 +96,6 @@ void Studio::StartAudio()
 {
 	m_Audio.emplace();
 	m_Audio->Initialize();
-	m_Commander.RegisterCommandHandler(&*m_Audio);
 }
 
 void Studio::PutMusic(const char *name, float seconds, float pitch)

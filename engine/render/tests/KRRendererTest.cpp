@@ -12,8 +12,6 @@ namespace
 class Renderer : public testing::Test
 {
 protected:
-	Renderer() { m_Renderer.SetAllCurrentStates(0); }
-
 	// A square that fills the view at any distance, in the given colour
 	void DrawSquare(uint32_t color, float distance)
 	{

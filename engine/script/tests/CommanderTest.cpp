@@ -1,4 +1,5 @@
 #include "engine/files/KRAssetManager.h"
+#include "engine/render/KRRenderer.h"
 #include "engine/scene/Node.h"
 #include "engine/script/Variable.h"
 #include "engine/script/tests/ScriptFixture.h"
@@ -89,12 +90,13 @@ TEST_F(ScriptTest, NamesFindTheirHandler)
 TEST_F(ScriptTest, ScriptsComeFromTheDisc)
 {
 	TestFolders folders;
-	folders.PutOnDisc("libs.txt", "rootlib /\n");
+	folders.PutOnDisc("libs.txt", "scripts");
 	folders.PutOnDisc("setup.txt", "uint32 started = 7");
-	folders.PutOnDisc("spt/guard.spt", "door.say(started, \"@1@2@3\")");
-	folders.PutOnDisc("txt/menu.txt", "door.show(\"@1\")");
-	folders.PutOnDisc("nod/lamp.nod", "{\ndoor.make()\n}");
-	folders.PutOnDisc("nod/empty.nod", "# nothing");
+	folders.PutOnDisc("scripts/spt/guard.spt", "door.say(started, \"@1@2@3\")");
+	folders.PutOnDisc("scripts/txt/menu.txt", "door.show(\"@1\")");
+	folders.PutOnDisc("scripts/txt/menu_ff.txt", "door.show(picture)");
+	folders.PutOnDisc("scripts/nod/lamp.nod", "{\ndoor.make()\n}");
+	folders.PutOnDisc("scripts/nod/empty.nod", "# nothing");
 	KRAssetManager assets("AssetManager", "libs.txt");
 
 	commander.RunFile("setup.txt", false); // its variables stay
@@ -103,6 +105,12 @@ TEST_F(ScriptTest, ScriptsComeFromTheDisc)
 	EXPECT_EQ(commander.RunRSRCFile("spt", "nobody"), 0);
 	commander.ParseCommandLine("runscript(guard, 1, 2, 3); runt(menu, main)");
 	EXPECT_EQ(door.Take(), "say 7 123;show main;");
+
+	{
+		KRRenderer renderer; // with a picture, scripts that show something may differ
+		commander.ParseCommandLine("runt(menu, main); runs(guard)");
+		EXPECT_EQ(door.Take(), "show picture;say 7 ;");
+	}
 
 	EXPECT_EQ(commander.LoadNode("lamp", "lamp1"), nullptr); // there is no world yet
 	World world(door);
@@ -183,7 +191,9 @@ TEST_F(ScriptTest, LinesThatNeverEndLeaveTheFrameAlone)
 // Each fault costs its line and one message, which says where it is.
 TEST_F(ScriptTest, BadLinesAreNamedAndTheScriptGoesOn)
 {
-	door.m_sScript = "door.run()"; // for ever, one inside the other
+	for (int i = 0; i < 100; ++i)
+		door.m_sScript += "1 + ";
+	door.m_sScript += "door.run()"; // for ever, one inside the other, with much on the stack each time
 	const std::string longText(600, 'x');
 	const std::string script = "# a comment\r\n"
 	                           "\r\n"

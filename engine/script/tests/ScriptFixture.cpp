@@ -10,7 +10,7 @@ int32_t Recorder::HandleCommand(const char *word, Variable **arguments, int32_t 
 		if (m_nRuns-- <= 0)
 			return 0;
 		Scope scope("inner");
-		for (int32_t i = 0; i < count; ++i)
+		for (int32_t i = 0; i < count && i < 4; ++i)
 			scope.SetArgument(i, arguments[i]->ConvertToText().c_str());
 		scope.RunScript("inner", m_sScript.c_str());
 	}

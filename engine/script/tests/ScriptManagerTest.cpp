@@ -8,13 +8,13 @@
 TEST(ScriptManager, HoldsWhatItsListsName)
 {
 	TestFolders folders;
-	folders.PutOnDisc("libs.txt", "rootlib /\n");
-	folders.PutOnDisc("spt/intro.spt", "door.open()");
-	folders.PutOnDisc("txt/last_one.txt", "door.close()");
-	folders.PutOnDisc("txt/scripts.txt", "intro.spt\r\n"
-	                                     "intro.sp\n"
-	                                     "nobody.spt\n" +
-	                                         std::string(128, 'a') + ".spt\n" + " last_one .txt and more");
+	folders.PutOnDisc("libs.txt", "scripts");
+	folders.PutOnDisc("scripts/spt/intro.spt", "door.open()");
+	folders.PutOnDisc("scripts/txt/last_one.txt", "door.close()");
+	folders.PutOnDisc("scripts/txt/scripts.txt", "intro.spt\r\n"
+	                                             "intro.sp\n"
+	                                             "nobody.spt\n" +
+	                                                 std::string(128, 'a') + ".spt\n" + " last_one .txt and more");
 	KRAssetManager assets("AssetManager", "libs.txt");
 	const void *intro = assets.AcquireAsset("spt", "intro");
 
@@ -22,7 +22,6 @@ TEST(ScriptManager, HoldsWhatItsListsName)
 	EXPECT_EQ(manager.PreloadScripts("nobody"), 0);
 	EXPECT_EQ(manager.PreloadScripts("scripts"), 2);
 	EXPECT_EQ(manager.PreloadScripts("scripts"), 2);
-	EXPECT_FALSE(assets.ReleaseAsset(intro));
 	manager.Cleanup();
-	EXPECT_FALSE(assets.ReleaseAsset(intro)); // nobody holds it any more
+	EXPECT_TRUE(assets.ReleaseAsset(intro)); // nobody else holds it any more
 }

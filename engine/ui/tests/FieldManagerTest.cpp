@@ -134,6 +134,10 @@ TEST_F(ScreenTest, PressesThatNobodyWantsBecomeMenuActions)
 	EXPECT_EQ(PressAt(0.1f, 0.1f), "");
 	EXPECT_GT(heard, 0);
 	box.RemoveMessageBoxCapture();
+	fields.SetMouseCapture(&box); // a dialog of the page's own
+	EXPECT_EQ(Press(BUTTON_B), "");
+	EXPECT_EQ(PressAt(0.1f, 0.2f), "");
+	fields.ReleaseMouseCapture(&box);
 	EXPECT_EQ(PressAt(0.1f, 0.1f), "play;");
 }
 
