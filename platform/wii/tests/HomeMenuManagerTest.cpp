@@ -43,6 +43,7 @@ struct HomeMenu : testing::Test
 	{
 		KPADFeed(0, {{.held = button, .pressed = button, .fromKeys = true}});
 		KPADFeed(0, {{.released = button}});
+		KPADFeed(0, {{}}); // or the third frame would read the real mouse
 		Frames(3);
 	}
 	void Open()
