@@ -27,6 +27,7 @@ private:
 
 	std::unique_ptr<Picture> m_pPicture;     // while it is open
 	int32_t m_nMode = 0;                     // to return to
+	bool m_bMenuMusic = false;               // played before
 	std::vector<std::string> m_RestoreLines; // commands that bring the screen's state back
 };
 
