@@ -24,13 +24,6 @@ char s_sDamage[100];  // what was done to the file that is being loaded; empty b
 size_t s_nMemory = 0; // that the load holds
 size_t s_nMostMemory = 0;
 
-// The first thing to know about a crash, too.
-void PrintDamage()
-{
-	if (s_sDamage[0])
-		std::fputs(s_sDamage, stderr);
-}
-
 // There is no way back out of a loader that went wrong: the whole test program ends here, and shows where it was.
 [[noreturn]] void EndTests(const char *reason)
 {
@@ -47,6 +40,13 @@ void OnAlarm(int)
 }
 
 #ifdef SANITIZED_BUILD
+// The first thing to know about a crash, too.
+void PrintDamage()
+{
+	if (s_sDamage[0])
+		std::fputs(s_sDamage, stderr);
+}
+
 void OnMalloc(const volatile void *, size_t size)
 {
 	s_nMemory += size;

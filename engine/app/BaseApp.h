@@ -84,7 +84,8 @@ public:
 	float GetConstantFloat(const char *name) const; // 0 when missing
 	int32_t GetConstantSInt32(const char *name) const;
 
-	virtual void RequestMode(int32_t) {}                  // the game's modes are numbers here
+	virtual int32_t GetMode() const { return 0; } // the game's modes are numbers here
+	virtual void RequestMode(int32_t) {}
 	virtual Node *CreateNodeOfType(const char *typeName); // null for a name that nobody knows
 	virtual void GetDesiredTextureSizes(const char *, uint32_t &, uint32_t &) {}
 	virtual void SetLoadProgress(float) {}

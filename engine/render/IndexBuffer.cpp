@@ -30,10 +30,7 @@ bool KRIndexBuffer::Read(KRResourceFile *file)
 	ReadUInt32(file, &indexSize);
 	ReadUInt32(file, &m_dwUsage);
 	ReadUInt32(file, &m_dwUsage2);
-	if (!file->WasCut() && ReadIndices(file, count))
-		return true;
-	m_Indices.clear();
-	return false;
+	return !file->WasCut() && ReadIndices(file, count);
 }
 
 bool KRIndexBuffer::ReadIndices(KRResourceFile *file, uint32_t count)

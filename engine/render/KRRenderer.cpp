@@ -44,11 +44,11 @@ uint8_t ToByte(float channel)
 	return uint8_t(std::min(ToUInt32(channel * 255), 255u));
 }
 
-// How the vertices of a primitive type follow each other.
+// What the graphics layer calls a primitive type, 0 for none, and how many vertices it takes: some for each primitive,
+// and some more for the first.
 struct Sequence
 {
-	uint32_t primitive;          // of the graphics layer, 0 for a type that it does not know
-	uint32_t lead = 0, step = 1; // vertices before the first primitive is whole but one, and for each primitive
+	uint32_t primitive, firstOnly, each;
 };
 
 Sequence SequenceOf(KRPRIMITIVETYPE type)
@@ -68,12 +68,12 @@ Sequence SequenceOf(KRPRIMITIVETYPE type)
 	case KRPRIMITIVETYPE_TRIANGLEFAN:
 		return {GXTriangleFan, 2, 1};
 	}
-	return {0};
+	return {0, 0, 1};
 }
 
 uint32_t CountVertices(const Sequence &sequence, uint64_t primitives)
 {
-	return uint32_t(std::min<uint64_t>(sequence.lead + primitives * sequence.step, kMostIndices));
+	return uint32_t(std::min<uint64_t>(sequence.firstOnly + primitives * sequence.each, kMostIndices));
 }
 
 } // namespace
@@ -310,11 +310,12 @@ void KRRenderer::LightEnable(uint32_t light, bool on)
 	if (mask == m_dwLightMask)
 		return;
 	m_dwLightMask = mask;
-	GXSetChanCtrl(mask != 0, false, mask);
+	GXSetChanCtrl(mask != 0, m_bVertexColors, mask);
 }
 
 void KRRenderer::SetVertexColors(bool on)
 {
+	m_bVertexColors = on;
 	GXSetChanCtrl(m_dwLightMask != 0, on, m_dwLightMask);
 }
 
@@ -441,7 +442,8 @@ void KRRenderer::ApplyStateBlock(uint32_t block)
 uint32_t KRRenderer::PrimitivesFromIndexCount(KRPRIMITIVETYPE type, uint32_t indexCount)
 {
 	Sequence sequence = SequenceOf(type);
-	return sequence.primitive && indexCount > sequence.lead ? (indexCount - sequence.lead) / sequence.step : 0;
+	bool any = sequence.primitive && indexCount > sequence.firstOnly;
+	return any ? (indexCount - sequence.firstOnly) / sequence.each : 0;
 }
 
 void KRRenderer::DrawPrimitive(KRPRIMITIVETYPE type, uint32_t startVertex, uint32_t count)

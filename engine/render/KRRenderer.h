@@ -165,11 +165,12 @@ private:
 	void LoadModelView(bool positionsOnly);
 
 	KRMATRIX m_Projection, m_View, m_World, m_ViewProjection;
-	KRVIEWPORT m_Viewport{0, 0, 640, 480, 0, 1};
+	KRVIEWPORT m_Viewport{0, 0, kDisplayWidth, kDisplayHeight, 0, 1};
 	GXColor m_ClearColor;
 
 	std::array<Light, 8> m_Lights;
 	uint32_t m_dwLightMask = 0;
+	bool m_bVertexColors = false;
 	KRLightEnv *m_pLightEnv = nullptr; // the scene's, which takes it back when it has drawn
 
 	std::vector<std::unique_ptr<KRRenderStateBlock>> m_StateBlocks; // the first is the one in force

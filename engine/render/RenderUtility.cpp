@@ -124,7 +124,9 @@ void RenderUtility::DrawScreenSpacePolygon(int32_t texture, const KRFLOATRECT *t
 {
 	const KRFLOATRECT whole = {0, 0, 1, 1};
 	const KRFLOATRECT &from = textureRectangle ? *textureRectangle : whole;
-	const KRFLOATRECT &to = rectangle ? *rectangle : whole;
+	KRFLOATRECT to = rectangle ? *rectangle : whole;
+	to.right = to.left + std::abs(to.right - to.left); // sides that were swapped mirror nothing
+	to.top = to.bottom - std::abs(to.bottom - to.top);
 
 	auto corner = [&](float x, float y, float s, float t)
 	{

@@ -20,7 +20,6 @@ namespace
 constexpr uint32_t kMostNameBytes = 1024;
 constexpr uint32_t kSmallestRange = 28; // bytes of a stored range without a name
 
-constexpr uint32_t kMainPass = 1;
 constexpr uint32_t kShowBounds = 1;
 constexpr uint32_t kBoundsColor = 0xFFFFFFFF, kBoundsFlags = 0x180019;
 
@@ -114,7 +113,8 @@ bool KRRenderable::FitsVertices(const KRRenderableMaterial &range) const
 	if (uint64_t(range.startIndex) + range.indexCount > indices.size())
 		return false;
 	auto first = indices.begin() + range.startIndex;
-	uint32_t vertices = m_pVertices->GetNumElements();
+	const KRVertexStream *positions = m_pVertices->GetStream(KRSTREAM_POSITION);
+	uint32_t vertices = positions ? positions->GetNumElements() : 0;
 	return std::all_of(first, first + range.indexCount, [vertices](uint16_t index) { return index < vertices; });
 }
 
@@ -161,7 +161,7 @@ void KRRenderable::Render(uint32_t flags, const KRMATRIX &matrix, KRAbsoluteTime
 	gKRRenderer->SetTransform(KRTRANSFORM_WORLD, world);
 	for (Part &part : m_Parts)
 		DrawPart(part, flags, time);
-	if (flags & kMainPass && gKRRenderer->GetWidgetFlags() & kShowBounds)
+	if (flags & KRRENDER_MAIN && gKRRenderer->GetWidgetFlags() & kShowBounds)
 		gRenderUtility->DrawBoundingBox(&world, m_Bounds, kBoundsColor, kBoundsFlags);
 }
 

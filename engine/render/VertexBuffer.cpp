@@ -73,10 +73,7 @@ bool KRVertexStream::Read(KRResourceFile *file)
 	ReadUInt32(file, &m_dwFormat);
 	uint64_t size = uint64_t(elementCount) * elementSize;
 	if (file->WasCut() || !elementSize || size > file->RemainingSize())
-	{
-		SetSize(0, 0);
 		return false;
-	}
 	SetSize(elementCount, elementSize);
 	return ReadBuffer(file, m_Data.data(), uint32_t(size)) == size;
 }
@@ -134,36 +131,30 @@ bool KRVertexBuffer::ReadStreams(KRResourceFile *file, bool mayShare)
 	ReadFloat(file, &version);
 	ReadKRVertexBufferDesc(file, &layout);
 	if (file->WasCut() || (version != kEmbedded && !mayShare))
-		return Refuse();
+		return false;
 
 	for (uint32_t type = 0; type < KRSTREAM_COUNT; ++type)
 	{
 		uint32_t elementSize = layout.streams[type].elementSize;
 		if (!elementSize)
 			continue;
+		if (elementSize < AttributeOf(type).smallestElement)
+			return false;
 		if (version != kEmbedded)
 		{
 			if (!file->ReadKRResourcePointer(&m_SharedStreams[type]))
-				return Refuse();
+				return false;
 			continue;
 		}
-		KRVertexStream *stream = new KRVertexStream(0, elementSize);
+		KRVertexStream *stream = new KRVertexStream;
 		SetStream(KRVertexBufferStreamType(type), stream);
 		if (!stream->Read(file) || stream->GetElementSize() != elementSize ||
 		    stream->GetNumElements() != GetNumElements())
-			return Refuse();
+			return false;
 		if (HasByteNormals(type, elementSize))
 			stream->SwapWords();
 	}
 	return true;
-}
-
-bool KRVertexBuffer::Refuse()
-{
-	for (uint32_t type = 0; type < KRSTREAM_COUNT; ++type)
-		SetStream(KRVertexBufferStreamType(type), nullptr);
-	m_SharedStreams.fill(nullptr);
-	return false;
 }
 
 bool KRVertexBuffer::Write(KRResourceFile *file)
@@ -239,7 +230,8 @@ void KRVertexBuffer::Push()
 	{
 		KRVertexStream *stream = GetStream(type);
 		Attribute drawn = AttributeOf(type);
-		if (stream && drawn.attribute && stream->GetElementSize() >= drawn.smallestElement)
+		if (stream && drawn.attribute &&
+		    stream->GetElementSize() >= drawn.smallestElement) // a shared one may be smaller
 			GXSetArray(drawn.attribute, stream->m_Array);
 	}
 }

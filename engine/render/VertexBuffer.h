@@ -75,7 +75,6 @@ public:
 
 private:
 	bool ReadStreams(KRResourceFile *file, bool mayShare);
-	bool Refuse(); // false, without streams
 
 	std::array<KRVertexStream *, KRSTREAM_COUNT> m_Streams{}; // one reference each
 	// A buffer may share streams with others of its package, which owns them. The file fills these in when it closes.

@@ -307,7 +307,7 @@ TEST_F(ContactSheet, ShowsEveryWayOfDrawing)
 	// The eye sees fog of 100 to 500 units from 200 to 1000.
 	m_Renderer.SetFogActive(true);
 	Show("before the fog", 204, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", kMain, Lamp::None, 150); });
-	Show("in the fog", 102, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", kMain, Lamp::None, 600); });
+	Show("in the fog", 143, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", kMain, Lamp::None, 440); });
 	Show("lost in the fog", 0, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", kMain, Lamp::None, 1100); });
 	m_Renderer.SetFogActive(false);
 

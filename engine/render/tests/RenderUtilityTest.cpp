@@ -55,7 +55,8 @@ TEST_F(RenderUtilityTest, PicturesCoverTheirRectangleAndNothingElse)
 
 	KRMATRIX toTheLeft;
 	MatTranslate(&toTheLeft, -0.5f, 0, 0); // a quarter of the screen
-	m_pUtility->DrawScreenSpacePolygon(texture, nullptr, &middle, 0xFFFFFFFF, &toTheLeft);
+	const KRFLOATRECT swapped = {1.25f, 0.25f, 0.75f, -0.25f}; // the same sizes, and so the same place
+	m_pUtility->DrawScreenSpacePolygon(texture, nullptr, &swapped, 0xFFFFFFFF, &toTheLeft);
 	EXPECT_PRED2(LooksLike, GXPeekPixel(40, 228), kRed);
 	EXPECT_EQ(GXPeekPixel(0, 113), kBlack);
 
@@ -75,6 +76,7 @@ TEST_F(RenderUtilityTest, DrawsLinesOfAnyNumber)
 			ends.push_back({side, 1 - float(line) / 750, -1});
 	for (uint32_t slot : {KRTRANSFORM_PROJECTION, KRTRANSFORM_VIEW})
 		m_Picture.m_pRenderer->SetTransformIdentity(slot);
+	m_Picture.m_pRenderer->LightEnable(0, true); // for what was drawn before
 	m_pUtility->DrawLineList(uint32_t(ends.size()), ends.data(), 0xFF0000FF, 0x10001);
 	for (uint32_t y : {5, 150, 300, 450})
 		EXPECT_EQ(GXPeekPixel(320, y), kRed) << y;

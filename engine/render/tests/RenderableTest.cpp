@@ -2,6 +2,7 @@
 
 #include "engine/files/KRResourceFile.h"
 #include "engine/files/KRURL.h"
+#include "engine/render/BaseMaterial.h"
 #include "engine/render/IndexBuffer.h"
 #include "engine/render/VertexBuffer.h"
 #include "engine/render/tests/RenderAssets.h"
@@ -41,8 +42,8 @@ KRRenderable *Load(const std::string &bytes)
 	const KRURL locator("square", bytes.data(), uint32_t(bytes.size()), nullptr);
 	KRResource *resource = nullptr;
 	return KRResourceFile::LoadKRResource(&locator, KRRESOURCE_RENDERABLE, &resource)
-			   ? static_cast<KRRenderable *>(resource)
-			   : nullptr;
+	           ? static_cast<KRRenderable *>(resource)
+	           : nullptr;
 }
 
 } // namespace
@@ -67,28 +68,37 @@ TEST(Renderable, IsLoadedAsItWasWrittenAndDrawn)
 		for (int frame = 0; frame < 2; ++frame) // the second one calls what the first has recorded
 		{
 			picture.m_pRenderer->Clear(true, true);
-			square->Render(1, {}, {});
+			square->Render(KRRENDER_MAIN, {}, {});
 			EXPECT_EQ(GXPeekPixel(10, 10).r, 200);
 			EXPECT_EQ(GXPeekPixel(310, 440).r, 200);
 			EXPECT_EQ(GXPeekPixel(330, 10).r, 0);
 		}
 		square->Release();
 		EXPECT_EQ(*picture.m_pRenderer->GetDisplayListBytes(), 0u);
-	}
 
-	ExpectSurvivesDamage(stored,
-						 [](const std::string &bytes)
-						 {
-							 if (KRRenderable *damaged = Load(bytes))
-								 damaged->Release();
-						 });
+		ExpectSurvivesDamage(stored,
+		                     [](const std::string &bytes)
+		                     {
+			                     KRRenderable *damaged = Load(bytes);
+			                     if (!damaged)
+				                     return;
+			                     damaged->Render(KRRENDER_MAIN, {}, {});
+			                     damaged->Release();
+		                     });
+	}
 }
 
-TEST(Renderable, RefusesIndicesWithoutAVertex)
+TEST(Renderable, RefusesWhatCannotBeDrawn)
 {
 	RenderAssets assets;
 	assets.Start();
-	KRRenderable *written = MakeSquare("red", "red", 6);
-	EXPECT_EQ(Load(Save(assets, *written)), nullptr);
-	written->Release();
+	KRRenderable *beyond = MakeSquare("red", "red", 6);
+	EXPECT_EQ(Load(Save(assets, *beyond)), nullptr);
+	beyond->Release();
+
+	KRRenderable *nowhere =
+	    new KRRenderable(new KRVertexBuffer({{KRSTREAM_COLOR, 4}}, 3), new KRIndexBuffer({0, 1, 2}));
+	nowhere->AddMaterial({"red", KRPRIMITIVETYPE_TRIANGLELIST, 0, 3, 0, 3});
+	EXPECT_EQ(Load(Save(assets, *nowhere)), nullptr);
+	nowhere->Release();
 }

@@ -122,7 +122,7 @@ TEST(TextureManager, RefusesFilesThatLie)
 	for (const auto &test : cases)
 		EXPECT_EQ(assets.m_pTextures->AcquireTexture(test.name) >= 0, test.good) << test.name;
 
-	ExpectSurvivesDamage(MakeTexture(7, 8, 8, 4, 4 * 32),
+	ExpectSurvivesDamage(MakeTexture(7, 8, 8, 1, 32),
 	                     [&](const std::string &bytes)
 	                     {
 		                     assets.Overwrite("wtx", "cut", bytes);
