@@ -84,10 +84,10 @@ WiimoteDevice::~WiimoteDevice()
 
 void WiimoteDevice::ProcessInput()
 {
-	ProcessMainRemote();
-	ProcessSecondRemote();
 	KPADSetAiming(!m_bCursorShown && !IsHomeMenuOpen() && !gFieldManager->IsPointerCaptured() &&
 	              GetBinding(WIIMOTE_AIM_X));
+	ProcessMainRemote();
+	ProcessSecondRemote();
 
 	if (m_bCursorShown && !std::exchange(m_bCursorMade, true))
 		gVeltraneEngine->InitAnimatedCursor("crosshair_cursor", 64, 64, 0, 0);
