@@ -217,6 +217,7 @@ void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
 		gWiimoteDevice->EnableRumble(true);
 		gWiimoteDevice->ShowCursor(false);
 		gpVibration->Pause(false);
+		SetPauseFlag(false); // the HOME menu had stopped it
 		break;
 	case eHALVECS_MAIN_MENU:
 		gWiimoteDevice->ShowCursor(true);
