@@ -281,7 +281,8 @@ void ConsoleRumble(bool on)
 
 void ConsoleWriteText(bool on)
 {
-	writing = on;
+	if (std::exchange(writing, on) == on)
+		return;
 	if (on)
 		SDL_StartTextInput();
 	else

@@ -66,15 +66,27 @@ TEST_F(Console, AKeyTappedBetweenTwoReadingsIsSeenOnce)
 	EXPECT_TRUE(ConsoleReadInput().keys.none());
 }
 
-TEST_F(Console, TypedTextComesInOrderWithItsControlKeys)
+TEST_F(Console, AKeyIsEitherALetterOrAButton)
 {
+	PushText("lost");
+	PushKey(SDL_SCANCODE_TAB, true);
+	EXPECT_TRUE(ConsoleReadInput().keys[SDL_SCANCODE_TAB]);
+
+	ConsoleWriteText(true);
 	PushText("Fü");
-	PushKey(SDL_SCANCODE_BACKSPACE, true);
-	PushText("r");
-	PushKey(SDL_SCANCODE_RETURN, true);
-	ConsoleWait();
-	EXPECT_EQ(ConsoleReadText(), U"Fü\br\r");
+	for (const SDL_Scancode key : {SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F1, SDL_SCANCODE_RETURN, SDL_SCANCODE_UP})
+		PushKey(key, true);
+	PushKey(SDL_SCANCODE_TAB, false);
+	const ConsoleInput input = ConsoleReadInput();
+	EXPECT_FALSE(input.keys[SDL_SCANCODE_RETURN]);
+	EXPECT_FALSE(input.keys[SDL_SCANCODE_TAB]) << "it was pressed as a button, and is let go as one";
+	EXPECT_TRUE(input.keys[SDL_SCANCODE_UP]);
+	EXPECT_EQ(ConsoleReadText(), std::u32string(U"Fü\b") + kConsoleKey + U'\r');
 	EXPECT_EQ(ConsoleReadText(), U"");
+	ConsoleWriteText(false);
+	for (const SDL_Scancode key : {SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F1, SDL_SCANCODE_RETURN, SDL_SCANCODE_UP})
+		PushKey(key, false);
+	ConsoleReadInput();
 }
 
 TEST_F(Console, TheMousePointsIntoThePicture)
