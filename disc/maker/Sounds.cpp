@@ -23,7 +23,7 @@ Curve Steady(float value)
 // A struck thing: one pitch that dies away.
 Wave Ping(float pitch, float seconds)
 {
-	return Fade(Shape(Tone(seconds, Steady(pitch)), Falling(seconds)), 0, 0.005f);
+	return Fade(Shape(Tone(seconds, Steady(pitch)), Falling(seconds)), 0.001f, 0.005f);
 }
 
 // A burst of noise between two pitches.
@@ -174,7 +174,8 @@ Wave Truck()
 		Add(stroke, Ping(254 + 20 * own, 0.04f), 0, 0.4f);
 		Add(stroke, Puff(0.05f, 200, 1300), 0, 2 + 0.5f * each);
 		Add(stroke, Puff(0.012f, 1500, 4500), 0.006f, 0.8f + 0.3f * own); // the valves
-		AddAround(engine, stroke, BEAT * static_cast<float>(i) + 0.0008f * each, 1 + 0.2f * own);
+		AddAround(engine, Fade(HighPass(stroke, 35), 0, 0.01f), BEAT * static_cast<float>(i) + 0.0008f * (1 + each),
+		          1 + 0.2f * own);
 	}
 	return engine;
 }
@@ -197,6 +198,7 @@ Wave Squelch()
 	Add(burst, Ping(900, 0.03f), 0.15f, 0.8f);
 	return burst;
 }
+
 // What the loudspeaker of a small radio leaves of a voice.
 Wave ThroughRadio(const Wave &voice)
 {
@@ -242,8 +244,10 @@ struct Row
 class SoundBank
 {
 public:
-	void Add(const Row &row, const Wave &wave, float peak, float speed = 1)
+	void Add(const Row &row, Wave wave, float peak, float speed = 1)
 	{
+		if (!row.loops)
+			wave = Trim(std::move(wave)); // its player is free for another sound as soon as it is over
 		const auto rate = static_cast<uint32_t>(SYNTH_RATE * speed);
 		m_Sounds.push_back(MakeDSPSound(Master(wave, peak / GetPeak(wave)), {.sampleRate = rate, .loops = row.loops}));
 		AddRow(row, 0, static_cast<int>(m_Sounds.size()) - 1, -1, 1);
@@ -343,6 +347,7 @@ void AddSpeech(SoundBank &bank)
 			bank.Add({.name = std::string(prefix) + line, .nearRange = 6, .farRange = 80, .type = VOICE}, voice, 0.95f,
 			         speed);
 	}
+	bank.AddChoice({.name = "random_voice_sample", .type = VOICE}, std::size(TEAM) * std::size(SQUAD));
 	for (const auto &[line, text] : COMMAND)
 		bank.Add({.name = std::string("co_") + line, .type = OFFICER}, ThroughRadio(Say(text)), 0.7f, 0.94f);
 }
@@ -351,9 +356,9 @@ void AddSpeech(SoundBank &bank)
 void MakeSounds(DiscWriter &disc)
 {
 	SoundBank bank;
-	bank.Add({.name = "mn_fx_4click"}, MenuMove(), 0.4f);
-	bank.Add({.name = "mn_fx_1click"}, MenuAnswer(660, 990), 0.4f);
-	bank.Add({.name = "mn_fx_1backupclick"}, MenuAnswer(880, 587), 0.4f);
+	bank.Add({.name = "mn_fx_4click"}, MenuMove(), 0.8f);
+	bank.Add({.name = "mn_fx_1click"}, MenuAnswer(660, 990), 0.8f);
+	bank.Add({.name = "mn_fx_1backupclick"}, MenuAnswer(880, 587), 0.8f);
 
 	bank.Add({.name = "w_m16_firesingle", .nearRange = 8, .farRange = 500}, RifleNear(), 0.8f);
 	bank.Add({.name = "w_m16_firefar", .nearRange = 60, .farRange = 1000}, RifleFar(), 0.5f);
@@ -364,7 +369,7 @@ void MakeSounds(DiscWriter &disc)
 	AddSteps(bank, "step_wood", HalfStepOnWood);
 	AddSteps(bank, "step_stone", HalfStepOnStone);
 
-	bank.Add({.name = "am_wind", .nearRange = 20, .farRange = 200, .loops = true}, Wind(), 0.4f);
+	bank.Add({.name = "am_wind", .nearRange = 20, .farRange = 200, .loops = true}, Wind(), 0.25f);
 	bank.Add({.name = "v_truck_idle", .nearRange = 6, .farRange = 200, .loops = true}, Truck(), 0.6f);
 
 	bank.Add({.name = "fx_RadioSquelch1"}, Squelch(), 0.4f);

@@ -114,6 +114,14 @@ Wave Fade(Wave wave, float in, float out)
 	             });
 }
 
+Wave Trim(Wave wave)
+{
+	const float silence = GetPeak(wave) / 1000;
+	while (!wave.empty() && std::fabs(wave.back()) <= silence)
+		wave.pop_back();
+	return wave;
+}
+
 Wave LowPass(const Wave &wave, float pitch, float resonance)
 {
 	return Filter(wave, LOW, pitch, resonance);

@@ -20,6 +20,7 @@ Wave Saw(float seconds, const Curve &pitch);  // rich, as bows and brass are
 float Fall(float time, float seconds);
 Wave Shape(Wave wave, const Curve &loudness);
 Wave Fade(Wave wave, float in, float out); // straight, at its two ends
+Wave Trim(Wave wave);                      // without the end that nobody hears
 
 Wave LowPass(const Wave &wave, float pitch, float resonance = 0.7f);
 Wave HighPass(const Wave &wave, float pitch, float resonance = 0.7f);

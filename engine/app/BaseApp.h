@@ -14,6 +14,7 @@ class CameraManager;
 class Commander;
 class Environment;
 class FieldManager;
+class InputManager;
 class KRAudioManager;
 class KRConstants;
 class KRLanguageStrings;
@@ -84,7 +85,8 @@ public:
 	float GetConstantFloat(const char *name) const; // 0 when missing
 	int32_t GetConstantSInt32(const char *name) const;
 
-	virtual void RequestMode(int32_t) {}                  // the game's modes are numbers here
+	virtual int32_t GetMode() const { return 0; } // the game's modes are numbers here
+	virtual void RequestMode(int32_t) {}
 	virtual Node *CreateNodeOfType(const char *typeName); // null for a name that nobody knows
 	virtual void GetDesiredTextureSizes(const char *, uint32_t &, uint32_t &) {}
 	virtual void SetLoadProgress(float) {}
@@ -121,6 +123,7 @@ private:
 
 	void CreateManagers();
 	void CreateWatchLines();
+	void ProcessText();
 	void Render();
 	void TakeStatistics();
 	void WriteFrameRate() const; // appends it to a file in the save folder
@@ -143,6 +146,7 @@ private:
 	std::unique_ptr<ParticleManager> m_pParticleManager;
 	std::unique_ptr<RenderUtility> m_pRenderUtility;
 	std::unique_ptr<ScriptManager> m_pScriptManager;
+	std::unique_ptr<InputManager> m_pInputManager;
 	std::unique_ptr<PhysicsManager> m_pPhysicsManager;
 	std::unique_ptr<MaterialCollisionTable> m_pCollisionTable;
 

@@ -13,6 +13,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 KRAudioManager *gAudioManager = nullptr;
 CHARACTER_VOICE_ID gPlayerVoiceID = 1;
@@ -322,20 +323,29 @@ void KRAudioManager::MenuEnableMusic(bool enable)
 		StopMusic(2);
 }
 
-// The theme, three others, and the theme again.
 void KRAudioManager::UpdateMenuMusic()
 {
 	if (!m_bMenuMusic || (m_nMenuTrack != -1 && IsMusicPlaying(m_nMenuTrack)))
 		return;
-	int32_t track = m_aMenuTracks[0];
-	if (m_nMenuTrackCounter > 0)
-		do
-			track = m_aMenuTracks[static_cast<size_t>(1 + KRRand() % 18)];
-		while (track == m_nMenuTrack && track != -1);
+	int32_t track = -1;
+	for (int i = 0; i < 4 && track == -1; ++i) // the next one follows at once where the disc lacks a track
+		track = ChooseMenuTrack();
 	m_nMenuTrack = track;
-	m_nMenuTrackCounter = (m_nMenuTrackCounter + 1) % 4;
 	if (track != -1)
 		PlayMusic(static_cast<uint32_t>(track), 0, MENU_PRIORITY, 1, 0);
+}
+
+// The theme, three others, and the theme again.
+int32_t KRAudioManager::ChooseMenuTrack()
+{
+	const uint32_t turn = std::exchange(m_nMenuTrackCounter, (m_nMenuTrackCounter + 1) % 4);
+	if (turn == 0)
+		return m_aMenuTracks[0];
+	int32_t track;
+	do
+		track = m_aMenuTracks[static_cast<size_t>(1 + KRRand() % 18)];
+	while (track == m_nMenuTrack && track != -1);
+	return track;
 }
 
 SoundPlayer *KRAudioManager::QueueRadioSound(uint32_t id, bool releaseWhenDone, float volume)

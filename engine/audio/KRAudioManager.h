@@ -3,6 +3,7 @@
 #include "engine/audio/AudioScript.h"
 #include "engine/audio/Radio.h"
 #include "engine/audio/SoundPlayer.h"
+#include "engine/foundation/KRTime.h"
 #include "engine/foundation/KRTypes.h"
 #include "engine/script/Manager.h"
 
@@ -35,6 +36,7 @@ public:
 	CHARACTER_VOICE_ID GetCharacterVoiceID(const char *name) const; // 0 when there is no such voice set
 	CHARACTER_VOICE_ID AvoidPlayerVoiceID(CHARACTER_VOICE_ID id) const;
 	uint32_t GetVoiceFileName(CHARACTER_VOICE_ID id, const char *line, uint32_t size, char *out) const; // 0: too long
+	KRMilliTime GetSoundLength(int32_t) const { return {}; } // always none: whoever waits for a sound asks its player
 	int32_t GetVoiceID(const char *line, CHARACTER_VOICE_ID id, bool = false) const;
 
 	// Sounds. A borrowed player belongs to the caller until he hands it back; null when none can be had.
@@ -97,6 +99,7 @@ private:
 	};
 
 	void UpdateMenuMusic();
+	int32_t ChooseMenuTrack();
 	void SayLine(int32_t id);
 	void QueueRadioLine(int32_t id);
 

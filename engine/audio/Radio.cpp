@@ -1,7 +1,7 @@
 #include "engine/audio/Radio.h"
 
+#include "engine/audio/KRAudioManager.h"
 #include "engine/audio/SoundInfo.h"
-#include "engine/audio/SoundPlayer.h"
 #include "engine/audio/SoundSystem.h"
 
 #include <utility>
@@ -10,7 +10,7 @@ namespace
 {
 SoundPlayer *Borrow(int32_t id)
 {
-	return id == -1 ? nullptr : gSoundInfo[static_cast<size_t>(id)].ReserveSoundPlayer(false, false, SOUND_REMOTE_NONE);
+	return gAudioManager->GetSoundPlayer(id, false, false, SOUND_REMOTE_NONE);
 }
 
 void HandBack(SoundPlayer *&player)

@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdio>
-#include <iomanip>
 #include <limits>
 #include <sstream>
 #include <unordered_map>
@@ -60,7 +59,13 @@ public:
 	void Get(std::string &value)
 	{
 		if ((m_Text >> std::ws).peek() == '"')
-			m_Text >> std::quoted(value);
+			std::getline(m_Text.ignore(), value, '"');
+	}
+	void Get(bool &value)
+	{
+		int32_t number = 0;
+		m_Text >> number;
+		value = number != 0;
 	}
 	template <class Number>
 	void Get(Number &value)

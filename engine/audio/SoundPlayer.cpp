@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -62,8 +63,14 @@ void SoundPlayer::PlayEcho()
 		return;
 	m_pEcho->SetVolumeFloat(m_fVolume * m_fReverb);
 	m_pEcho->SetPosition(m_vPosition.x, m_vPosition.y, m_vPosition.z);
-	m_pEcho->Play(false);
 	AXSetVoiceDelay(m_pEcho->m_pVoice.get(), ECHO_DELAY);
+	m_pEcho->Play(false);
+}
+
+void SoundPlayer::ReleaseEcho()
+{
+	if (SoundPlayer *echo = std::exchange(m_pEcho, nullptr))
+		echo->Release();
 }
 
 uint32_t SoundPlayer::Pause(bool pause)
@@ -104,6 +111,11 @@ void SoundPlayer::Stop()
 bool SoundPlayer::IsPlaying() const
 {
 	return m_bPaused || m_bHeld || (m_pVoice && AXIsVoiceRunning(m_pVoice.get()));
+}
+
+bool SoundPlayer::HasEnded() const
+{
+	return !IsPlaying() && !(m_pEcho && m_pEcho->IsPlaying());
 }
 
 // From full volume at 0 decibels down to 40 below it, by the square of what is missing.
@@ -154,9 +166,7 @@ void SoundPlayer::Reserve(int32_t id, bool is3D, bool noLoad, SOUND_REMOTE_TYPE 
 // Hands everything back but the player itself.
 void SoundPlayer::Release()
 {
-	if (m_pEcho)
-		m_pEcho->Release();
-	m_pEcho = nullptr;
+	ReleaseEcho();
 	m_pVoice.reset();
 	m_pSamples.reset();
 	m_bReserved = m_bAutoRelease = m_bProtected = m_bPaused = m_bHeld = false;
@@ -176,6 +186,7 @@ void SoundPlayer::TakeVariation()
 	m_fMaxDistance = std::max(variation.m_fMaxDistance, m_fMinDistance + 0.1f);
 
 	m_bHeld = false;
+	ReleaseEcho();
 	m_pVoice.reset();
 	m_pSamples = gDSPCache->Reserve(m_nVariation, !m_bNoLoad);
 	if (!m_pSamples)

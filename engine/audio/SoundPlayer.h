@@ -52,6 +52,8 @@ private:
 	void Release();
 	void TakeVariation();
 	void PlayEcho();
+	void ReleaseEcho();
+	bool HasEnded() const;              // its echo, too
 	void UpdateVelocity(float seconds); // once a frame
 	void UpdateAXART3D();
 	void Hold(bool hold); // a pause of everything, beside the borrower's own

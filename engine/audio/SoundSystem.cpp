@@ -52,7 +52,7 @@ void SoundSystem::Update()
 
 	AIKeepTime();
 	for (SoundPlayer &player : m_aPlayers)
-		if (player.m_bAutoRelease && !player.IsPlaying())
+		if (player.m_bAutoRelease && player.HasEnded())
 			player.Release();
 		else
 			player.UpdateVelocity(seconds);

@@ -47,6 +47,11 @@ void Answer(Variable &result, float number)
 	result.CreateFromText(StrFormat("%f", number));
 }
 
+void Trace(const char *when, const char *text)
+{
+	fprintf(stderr, "[%lld] %s: %s\n", static_cast<long long>(Now().GetValue()), when, text);
+}
+
 void CreateEmptyFile(const std::string &name)
 {
 	if (KRFile *file = KRfopen(name.c_str(), "wb"))
@@ -78,9 +83,8 @@ int32_t Commander::RegisterCommandHandler(CommandHandler *handler)
 		StaticPostNewDebugLine(StrFormat("%s is no name for a handler", name.c_str()));
 		return -1;
 	}
-	if (!IsNameFree(name))
-		handler->m_sName =
-		    GetNextName(StrAlphaOnly(name.c_str())); // a second unit2 is the first free of unit, unit2 ...
+	if (!IsNameFree(name)) // a second unit2 becomes the first free one of unit, unit2, unit3 ...
+		handler->m_sName = GetNextName(StrAlphaOnly(name.c_str()));
 	m_Handlers[handler->m_sName] = handler;
 	m_Order[handler->m_sName] = handler;
 	handler->m_bRegistered = true;
@@ -161,14 +165,11 @@ void Commander::ParseCommandLine(const char *text)
 {
 	if (!text)
 		return;
-	if (m_bTrace)
-		fprintf(stderr, "[%lld] run: %s\n", static_cast<long long>(Now().GetValue()), text);
-
 	const ScriptRun run;
 	if (const int tooMany = run.CountLine(); tooMany > 0)
 	{
 		if (tooMany == 1)
-			Report(text, "is line 300001 of a single command, which ends here");
+			Report(text, "comes after 300000 lines that one command set off, which ends here");
 		return;
 	}
 	std::string line = text; // a copy: the first command may end whoever owns the text
@@ -185,6 +186,8 @@ void Commander::ParseCommandLine(const char *text)
 		*end = '\0';
 		if (std::count(statement, end, '"') % 2)
 			Report(statement, "has a quote without an end");
+		if (m_bTrace)
+			Trace("run", statement);
 		Expression(statement).Evaluate();
 		if (!more)
 			return;
@@ -256,8 +259,7 @@ int32_t Commander::AddEvent(const char *text, KRAbsoluteTime delay, int16_t repe
 	if (!text || !*text)
 		return -1;
 	if (m_bTrace)
-		fprintf(stderr, "[%lld] queued for +%lld: %s\n", static_cast<long long>(Now().GetValue()),
-		        static_cast<long long>(delay.GetValue()), text);
+		Trace(StrFormat("in %lld ms", static_cast<long long>(delay.GetValue())), text);
 	const size_t waiting = m_Events.size();
 	if (waiting == MAX_EVENTS)
 	{
@@ -358,8 +360,10 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 		return 0;
 	case FourCC("even"):
 		if (count >= 2 && arguments[1]->GetText())
-			AddEvent(arguments[1]->GetText(), arguments[0]->GetUInt32(),
-			         count > 2 ? static_cast<int16_t>(arguments[2]->GetSInt32()) : int16_t{0});
+		{
+			const int32_t repeat = count > 2 ? arguments[2]->GetSInt32() : 0;
+			AddEvent(arguments[1]->GetText(), arguments[0]->GetUInt32(), static_cast<int16_t>(repeat));
+		}
 		return 0;
 	case FourCC("runs"):
 	case FourCC("runt"):

@@ -137,6 +137,8 @@ void Expression::ParseRightSide(char *text)
 	}
 	if (m_nOperator != inWord)
 		gCommander->Report(text, "is an operator without a right side");
+	else if (*text == '(')
+		gCommander->Report(text, "stands apart from its command, which does nothing without it");
 }
 
 bool Expression::AddToOperator(char character)

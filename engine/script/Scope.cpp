@@ -97,7 +97,7 @@ void Scope::RunLines(const Script &script, const char *from, const char *end)
 	m_Reader = outer;
 }
 
-std::string Scope::ReadLine()
+std::string Scope::ReadLine() const
 {
 	const std::string_view text(m_Reader.line, strcspn(m_Reader.line, LINE_BREAKS));
 	std::string line;

@@ -84,7 +84,7 @@ private:
 	};
 
 	void RunLines(const Script &script, const char *from, const char *end);
-	std::string ReadLine();
+	std::string ReadLine() const;
 	Block FindBlock(const char *header) const;
 	void RunBlock(const char *header, const Block &block);
 

@@ -209,12 +209,16 @@ void Variable::SetFromText(const char *text)
 	if (m_Kind == Text)
 	{
 		auto &stored = *static_cast<std::string *>(m_pData);
-		stored = std::string(text, strnlen(text, stored.size()));
+		stored = std::string(text, stored.empty() ? strlen(text) : strnlen(text, stored.size()));
 	}
 	else if (m_Kind == Float)
 		SetNumber(strtof(text, nullptr));
 	else if (m_Kind == Hex || !(m_Kind & NUMERIC_KINDS))
+	{
+		const std::string name = m_sName; // a handler's variable would bring its own
 		CreateFromText(text);
+		m_sName = name;
+	}
 	else
 	{
 		if (strtof(text, nullptr) < 0)
@@ -228,6 +232,8 @@ void Variable::Declare(const std::string &name, Kind kind)
 	m_sName = name;
 	if (kind & NUMERIC_KINDS)
 		Become(kind, uint32_t{0});
+	else if (kind == Text)
+		BecomeText("");
 }
 
 void Variable::PointAt(const std::string &name, Kind kind, void *field)
@@ -242,6 +248,8 @@ bool Variable::PointAtConsoleVariable(const char *text)
 	CommandHandler *handler = gCommander ? gCommander->FindCommandHandler(text) : nullptr;
 	if (!handler)
 		return false;
+	m_Kind = None; // some handlers know every name and have no value for it
+	m_pData = nullptr;
 	const char *dot = strchr(text, '.');
 	return handler->GetConsoleVariable(dot ? dot + 1 : text, this) == 0;
 }

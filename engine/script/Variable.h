@@ -50,16 +50,17 @@ public:
 	// Takes kind and value from the text: a number, the value of a handler's variable ("time.ticks"), else a text.
 	// A quote in front makes it a text whatever follows.
 	void CreateFromText(const char *text);
-	// Keeps the kind where there is one, and never makes a text longer than it is.
+	// Keeps the kind where there is one. A text gets no longer by it, unless it was empty.
 	void SetFromText(const char *text);
-	void Declare(const std::string &name, Kind kind); // 0 for a number; other kinds come with the first value
+	// Starts with 0 or an empty text. Other kinds come with the first value.
+	void Declare(const std::string &name, Kind kind);
 
 	// For GetConsoleVariable: stands for the handler's own field, which a script may read and assign to. Null gives a
 	// value without a kind.
 	void PointAt(const std::string &name, Kind kind, void *field);
-	// The same from the script's side: "time.ticks" asks the handler "time". False when nobody knows it.
-	bool PointAtConsoleVariable(const char *text);
 	void PointAt(const Variable &other) { PointAt(other.m_sName, other.m_Kind, other.m_pData); }
+	// Asks the handler that the text names: "time.ticks" stands for the clock's own count. False when nobody knows it.
+	bool PointAtConsoleVariable(const char *text);
 
 	// Below 0 for less, 0 for equal, above 0 for greater; -2 when the two cannot be compared.
 	int32_t CompareTo(const Variable &other) const;

@@ -52,9 +52,12 @@ ConsoleInput input;
 Buttons keys, mouseButtons, gamepadButtons;
 SDL_GameController *gamepad = nullptr; // the one in use
 std::u32string typed;
+bool writing = false;
 
 void TakeText(const char *utf8)
 {
+	if (!writing)
+		return;
 	char *utf32 = SDL_iconv_string("UTF-32LE", "UTF-8", utf8, std::strlen(utf8) + 1);
 	if (utf32)
 		typed += reinterpret_cast<const char32_t *>(utf32);
@@ -63,11 +66,17 @@ void TakeText(const char *utf8)
 
 void TakeKey(const SDL_KeyboardEvent &key)
 {
-	if (!key.repeat)
-		keys.Set(key.keysym.scancode, key.type == SDL_KEYDOWN);
 	const SDL_Keycode code = key.keysym.sym;
-	if (key.type == SDL_KEYDOWN && (code == SDLK_BACKSPACE || code == SDLK_RETURN || code == SDLK_ESCAPE))
+	const bool down = key.type == SDL_KEYDOWN;
+	const bool writes = writing && !(code & SDLK_SCANCODE_MASK);
+	if (!key.repeat && !(down && writes))
+		keys.Set(key.keysym.scancode, down);
+	if (!down || (key.repeat && code != SDLK_BACKSPACE))
+		return;
+	if (writes && (code == SDLK_BACKSPACE || code == SDLK_TAB || code == SDLK_RETURN || code == SDLK_ESCAPE))
 		typed += char32_t(code);
+	if (code == SDLK_F1)
+		typed += kConsoleKey;
 }
 
 // Window coordinates may be coarser than the pixels that the picture is measured in.
@@ -241,8 +250,10 @@ void ConsoleClock::Advance(int64_t milliseconds)
 
 void DisplayTakeEvents()
 {
+	// Polling would stop at a mark of its own now and then, and leave the rest for the next frame.
+	SDL_PumpEvents();
 	SDL_Event event;
-	while (SDL_PollEvent(&event))
+	while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0)
 		TakeEvent(event);
 }
 
@@ -255,6 +266,29 @@ ConsoleInput ConsoleReadInput()
 	const ConsoleInput read = input;
 	input.mouseMovedX = input.mouseMovedY = input.wheel = 0;
 	return read;
+}
+
+void ConsoleHoldMouse(bool hold)
+{
+	SDL_SetRelativeMouseMode(hold ? SDL_TRUE : SDL_FALSE);
+}
+
+void ConsoleRumble(bool on)
+{
+	constexpr Uint16 STRENGTH = 0xC000;
+	constexpr Uint32 LONGEST = 0xFFFF; // milliseconds; somebody switches it off before
+	if (gamepad)
+		SDL_GameControllerRumble(gamepad, on ? STRENGTH : 0, on ? STRENGTH : 0, on ? LONGEST : 0);
+}
+
+void ConsoleWriteText(bool on)
+{
+	if (std::exchange(writing, on) == on)
+		return;
+	if (on)
+		SDL_StartTextInput();
+	else
+		SDL_StopTextInput();
 }
 
 std::u32string ConsoleReadText()

@@ -42,5 +42,15 @@ struct ConsoleInput
 // What is held now. A press that was over before anybody looked is reported once.
 ConsoleInput ConsoleReadInput();
 
-// Characters typed since the last reading, with 8, 13 and 27 for backspace, return and escape.
+// Held, the mouse cannot leave the window, and only mouseMoved tells what the player does.
+void ConsoleHoldMouse(bool hold);
+
+void ConsoleRumble(bool on); // on a gamepad that can
+
+// While a text is written, the keys that write are no buttons. At all other times they are nothing else.
+void ConsoleWriteText(bool on);
+
+// What was written since the last reading, with 8, 9, 13 and 27 for backspace, tab, return and escape. The console key
+// comes whether a text is written or not.
 std::u32string ConsoleReadText();
+constexpr char32_t kConsoleKey = 0xF0001; // F1, in a range that no writing uses

@@ -18,6 +18,7 @@
 	CALL(PFNGLCLEARCOLORPROC, ClearColor)                                                                              \
 	CALL(PFNGLCOLORMASKPROC, ColorMask)                                                                                \
 	CALL(PFNGLCOMPILESHADERPROC, CompileShader)                                                                        \
+	CALL(PFNGLCOPYTEXIMAGE2DPROC, CopyTexImage2D)                                                                      \
 	CALL(PFNGLCREATEPROGRAMPROC, CreateProgram)                                                                        \
 	CALL(PFNGLCREATESHADERPROC, CreateShader)                                                                          \
 	CALL(PFNGLCULLFACEPROC, CullFace)                                                                                  \

@@ -210,6 +210,9 @@ void GXInitTexObj(GXTexObj &texture, const void *texels, uint32_t width, uint32_
                   uint32_t mips, bool repeat, bool linear = true);
 void GXLoadTexObj(GXTexObj &texture, uint32_t map); // 0-7
 
+// Makes a texture of what is drawn so far, with t = 0 at the lower edge.
+void GXCopyTex(GXTexObj &texture);
+
 // ---- Colour combiner: up to 16 stages, each d + (1 - c) a + c b
 
 constexpr uint32_t kNone = 255;

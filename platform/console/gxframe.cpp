@@ -164,6 +164,19 @@ void GXCopyDisp()
 	BeginFrame();
 }
 
+void GXCopyTex(GXTexObj &texture)
+{
+	if (!texture.copy.value)
+		gl.GenTextures(1, &texture.copy.value);
+	BindForUpload(texture.copy.value);
+	gl.CopyTexImage2D(GL_TEXTURE_2D, 0, GL_RGB8, 0, 0, frame.width, frame.height, 0);
+	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
+	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+	texture.stale = false;
+}
+
 GXColor GXPeekPixel(uint32_t x, uint32_t y)
 {
 	const int across = int((float(x) + 0.5f) * float(frame.width) / kDisplayWidth);

@@ -25,8 +25,9 @@ enum KPADButton : uint32_t
 
 struct KPADStatus
 {
-	uint32_t held = 0, pressed = 0,
-	         released = 0; // KPADButton bits; the last two are what changed since the last sample
+	uint32_t held = 0;                  // KPADButton bits
+	uint32_t pressed = 0, released = 0; // since the last sample
+	bool fromKeys = false;              // by a key or a gamepad, which mean no place on the screen
 
 	float x = 0, y = 0; // where it points: -1..1 over the picture, y down
 	float pointerSpeed = 0;

@@ -44,7 +44,6 @@ private:
 		GT_EVAL_FUNC function = GT_BELOW;
 		bool wait = false; // for the next frame's samples
 
-		bool Passes(float value) const;
 		bool Passes(const KPADStatus &sample) const;
 	};
 

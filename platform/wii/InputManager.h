@@ -10,14 +10,20 @@
 
 class InputDevice;
 
+// When a binding fires
+constexpr uint32_t BINDING_PRESS = 1;
+constexpr uint32_t BINDING_RELEASE = 2;
+
 // Ties one input of a device to a script's handler.
 struct Binding
 {
-	int32_t next = -1;    // the older one of the same input, or -1
-	uint32_t mask = 0;    // 1 fires when the input is pressed, 2 when it is released; 0 is taken for 1
+	int32_t next = -1; // the older one of the same input, or -1
+	uint32_t mask = BINDING_PRESS;
 	std::string object;   // the handler's name; empty for a binding that does nothing
-	std::string argument; // a command word, or with a ")" in it the whole command
+	std::string argument; // a command word, or a whole command with its brackets
 	bool used = false;
+
+	bool IsWholeCommand() const { return argument.find(')') != std::string::npos; }
 };
 
 // Owns the devices and the bindings of their inputs ("input"). Bindings come in sets, the assets of kind "bnd". A set
@@ -25,7 +31,7 @@ struct Binding
 class InputManager : public Manager
 {
 public:
-	explicit InputManager(int32_t capacity); // makes the remote
+	InputManager(); // makes the remote
 	~InputManager() override;
 
 	void ProcessInput(); // once a frame: whatever the player does becomes a queued command or a field's event
@@ -36,7 +42,8 @@ public:
 	int32_t GetDeviceIndex(const char *name) const; // -1 for none
 	InputDevice *GetDevice(int32_t index) const;    // null for none
 
-	// The lowest free place in the table, or -1 when it is full. The binding does nothing until a device takes it.
+	// The lowest free place in the table, or -1 when it is full. The binding does nothing until a device takes it. A
+	// mask of 0 stands for a press.
 	int32_t CreateBinding(const char *object, const char *argument, uint32_t mask);
 	void ReleaseBinding(int32_t binding);
 	Binding *GetBinding(int32_t binding); // null for -1
@@ -48,8 +55,8 @@ public:
 private:
 	struct Line;
 
-	std::vector<Line> ReadSet(const char *text, const char *set) const;
-	void Bind(InputDevice &device, int32_t input, const char *object, const char *argument, uint32_t mask);
+	bool ReadSet(const char *set, std::vector<Line> &lines) const;
+	void Bind(InputDevice &device, int32_t input, const char *object, const char *argument, int32_t mask);
 	InputDevice *FindDevice(const char *name) const { return GetDevice(GetDeviceIndex(name)); }
 
 	std::array<Binding, 256> m_Bindings;

@@ -18,7 +18,7 @@ public:
 
 protected:
 	// Queues the command of an input's binding for its new value. Analog inputs fire whatever the value is.
-	void SendInputMouse(uint32_t input, float value, bool analog);
+	void SendInputMouse(int32_t input, float value, bool analog);
 
 	bool m_bCursorShown = false;
 

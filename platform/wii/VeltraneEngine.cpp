@@ -234,6 +234,19 @@ void VeltraneEngine::DrawAnimatedCursor()
 	GiveBackToRenderer();
 }
 
+void VeltraneEngine::DrawKeptPicture()
+{
+	gKRRenderer->SetViewport({0, 0, kDisplayWidth, kDisplayHeight, 0, 1});
+	GXSetProjection(C_MTXOrtho(0, 1, 0, 1, -1, 1), GXOrthographic);
+	DrawOverEverything(false);
+	ShowPlain(TEXC, ONE);
+	GXLoadTexObj(m_KeptPicture, 0);
+	gTextureManager->ResetTexturesSet();
+	const GXVertex corners[] = {{0, 0, 0, 0, 1}, {1, 0, 0, 1, 1}, {1, 1, 0, 1, 0}, {0, 1, 0, 0, 0}};
+	GXDrawVertices(GXQuads, corners, 4);
+	GiveBackToRenderer();
+}
+
 // ---- Plain text
 
 void VeltraneEngine::LowLevelError(const char *text)

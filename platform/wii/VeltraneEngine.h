@@ -37,6 +37,10 @@ public:
 	bool IsCursorVisible() const { return m_bCursorVisible; }
 	void SetCursorPosition(float x, float y); // -1..1 of the screen, y upward
 
+	// Keeps what is drawn so far, to be drawn again under a menu while the game stands still
+	void KeepPicture() { GXCopyTex(m_KeptPicture); }
+	void DrawKeptPicture();
+
 	// Shows one frame with this text alone; called again and again while an error lasts
 	void LowLevelError(const char *text);
 
@@ -57,6 +61,7 @@ private:
 	bool m_bCursorVisible = false;
 	bool m_bBlackOutPending = true;
 	GXTexObj m_aMoviePlanes[3];
+	GXTexObj m_KeptPicture;
 };
 
 extern VeltraneEngine *gVeltraneEngine;

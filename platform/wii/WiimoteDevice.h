@@ -52,7 +52,8 @@ public:
 		float x = 0, y = 0; // -1..1, y down
 	};
 	const Point &GetReticlePos(bool second) const { return second ? m_Second.pointer : m_Main.pointer; }
-	const KPADStatus &GetKPADStatus(uint32_t channel) const; // the newest sample
+	const KPADStatus &GetKPADStatus(uint32_t channel) const { return (channel ? m_Second : m_Main).samples[0]; }
+	bool IsLost() const { return m_bRemoteLost || !m_bNunchukAttached; } // or its nunchuk
 
 	// The player's options, 0 to 20, and the weapon's zoom: -1 for none
 	void SetSensitivity(int32_t option); // of a mouse that turns the view
@@ -65,9 +66,9 @@ public:
 
 	// The motor runs in timed pulses, while it is enabled.
 	void EnableRumble(bool enable);
-	void Rumble(float length); // of a pulse: 1 is two seconds of the game's clock
-	void UpdateRumble();       // once a frame
-	void StopMotors();
+	void Rumble(float length);         // of a pulse: 1 is two seconds of the game's clock
+	void UpdateRumble();               // once a frame
+	void ControlMotors(bool on) const; // at once
 
 	// What the game tells the remote
 	bool m_bPastStartScreen = false; // only then is a lost remote a matter
@@ -82,7 +83,10 @@ private:
 	{
 		std::array<KPADStatus, 16> samples; // the newest first
 		uint32_t count = 0;                 // of this frame
-		Point pointer;
+		Point pointer;                      // the mean of this frame
+		Point mouse;                        // its way in this frame, in pixels
+		float wheel = 0;
+		uint32_t bound = 0; // bit n while input n is held whose press went to a binding
 		std::array<std::unique_ptr<Gesture>, 4> gestures;
 
 		int32_t Read(uint32_t channel); // the status
@@ -91,23 +95,29 @@ private:
 	};
 
 	void ProcessMainRemote();
-	bool TrackConnection(int32_t status); // false when this frame has no more input
+	bool TrackConnection(int32_t status);
 	void ProcessSecondRemote();
 
+	void ProcessButton(Remote &remote, int32_t input, bool pressed);
+	bool SendPressToFields(int32_t input, bool second);
+	bool SendToFields(int32_t input) const;
+	void SendInput(int32_t input, float value, bool second) const;
 	void ProcessStick();
-	void ProcessButton(int32_t input, bool pressed);
-	void SendInput(int32_t input, float value, bool second);
-	void ProcessPointer(Point previous);
+
+	void UpdateMainPointer();
+	void ProcessPointer();
 	void Aim();
 	float GetAimingMotion(float pointer) const;
+	bool IsZoomed() const { return m_nZoomLevel != -1; }
 
 	Remote m_Main, m_Second;
-	uint32_t m_nHeld = 0;         // bit n while input n is
-	uint32_t m_nBound = 0;        // those of them whose press went to a binding: the release follows it
-	uint32_t m_nStick = 0;        // directions that are held, by input
+	uint32_t m_nFieldButtons = 0; // bit n while input n is held whose press went to the fields
+	uint32_t m_nStick = 0;        // the same for the stick's directions
+	Point m_RadialPoint;
 	bool m_bPointerMoved = false; // since it was shown
+	bool m_bCursorMade = false;
 
-	float m_fAimArea = 1;    // how far from the middle aiming begins, 0.5 to 1
+	float m_fAimArea = 1;    // 0.5 to 1: aiming begins the nearer to the middle
 	float m_fMouseSpeed = 0; // degrees for a pixel
 	int32_t m_nZoomLevel = -1;
 	int64_t m_tPointerOff = 0; // game time when the pointer left the screen; 0 while it is there

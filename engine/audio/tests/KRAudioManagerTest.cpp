@@ -89,9 +89,8 @@ TEST_F(AudioManager, PlaysTheThemeInMenusAndStopsItForTheFight)
 	gAudioManager->MenuEnableMusic(true);
 	studio.Run(0.1f);
 	EXPECT_TRUE(Hears(THEME));
-	studio.Run(3);
-	studio.Run(0.1f);
-	EXPECT_TRUE(Hears(THEME));
+	studio.Run(2.94f);
+	EXPECT_TRUE(Hears(THEME)); // begins again as soon as it has ended
 	studio.Command("audio.music(\"mus_fight\")");
 	EXPECT_FALSE(gAudioManager->IsMenuMusicEnabled());
 	studio.Run(2.1f);

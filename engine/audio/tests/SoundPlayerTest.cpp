@@ -176,12 +176,12 @@ TEST(SoundPlayer, LeavesAnEchoWhereThereIsReverb)
 	studio.Command("audio.environment(1, 0.9)");
 	SoundPlayer *player = Borrow("shot");
 	player->SetReverb(gAudioManager->GetReverb());
-	player->Play(false);
+	player->Play(true);
 	studio.Run(0.08f);
 	EXPECT_LT(studio.Left(), 0.01f);
 	studio.Run(0.04f);
 	EXPECT_GT(studio.Left(), 0.1f);
-	gAudioManager->ReleaseSoundPlayer(player);
+	studio.Run(0.1f);
 	EXPECT_EQ(gSoundSystem->CountFreeSoundPlayers(), 48u);
 }
 

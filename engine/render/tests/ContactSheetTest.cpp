@@ -21,9 +21,7 @@
 #include <string>
 
 // Every way in which the engine draws, side by side on one picture. Look at it after a change to the renderer, the
-// materials or the graphics layer:
-//
-//     SDL_VIDEODRIVER=offscreen HALVECS_WINDOW=1920x1368 HALVECS_SHOT=1:sheet.png tests --gtest_filter=ContactSheet.*
+// materials or the graphics layer; the README has the command that saves it.
 //
 // Each cell shows the test card on grey ground: red, green, blue, and white that is half clear. Where the grey in the
 // middle of the white quarter can be worked out by hand, it is checked.

@@ -1,4 +1,5 @@
 #include "engine/files/KRAssetManager.h"
+#include "engine/foundation/KRScan.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/scene/Node.h"
 #include "engine/script/Variable.h"
@@ -188,6 +189,75 @@ TEST_F(ScriptTest, LinesThatNeverEndLeaveTheFrameAlone)
 	EXPECT_NE(commander.AddEvent("door.b()", 5, 0), -1);
 }
 
+TEST_F(ScriptTest, TheConsoleShowsWhatItsWordsSay)
+{
+	struct Screen : ConsoleScreen
+	{
+		std::string GetEntry() const override { return entry; }
+		void SetEntry(const char *text) override { entry = text; }
+		void SetTextColor(uint32_t color) override { look = StrFormat("text %08x", color); }
+		void SetBackgroundColor(uint32_t color) override { look = StrFormat("background %08x", color); }
+		void SetBackgroundTexture(const char *name) override { look = StrFormat("texture %s", name); }
+		void ClearLines() override { look = "clear"; }
+		std::string entry, look;
+	} screen;
+	commander.SetScreen(&screen);
+	struct
+	{
+		const char *line, *look;
+	} const looks[] = {
+	    {"com.textcolor(255, 0, 0)", "text ff0000ff"},
+	    {"com.textcolor(128, 255, 0, 0)", "text ff000080"},
+	    {"com.textcolor(255)", ""},
+	    {"com.backgroundcolor(128, 1, 2, 3)", "background 01020380"},
+	    {"com.backgroundcolor(1, 2, 3)", "background 00000000"},
+	    {"com.backgroundtexture(rock)", "texture rock"},
+	    {"com.backgroundtexture()", "texture "},
+	    {"com.clear()", "clear"},
+	    {"com.cleanup()", ""},
+	};
+	for (const auto &expected : looks)
+	{
+		screen.look.clear();
+		commander.ParseCommandLine(expected.line);
+		EXPECT_EQ(screen.look, expected.look) << expected.line;
+	}
+	for (const auto &[typed, completed] : {std::pair("do", "door."), {"door.op", "door.op"}, {"xy", ""}})
+	{
+		screen.entry = typed;
+		commander.ParseCommandLine("com.tabk()");
+		EXPECT_EQ(screen.entry, completed);
+	}
+	screen.entry = "door.open()";
+	commander.ParseCommandLine("com.enter()");
+	EXPECT_EQ(door.Take(), "open;");
+	EXPECT_EQ(screen.entry, "");
+}
+
+TEST_F(ScriptTest, TheCommanderCalculates)
+{
+	EXPECT_EQ(Run("static x = com.dist(0, 0, 0, 3, 4, 0); door.say(x)"), "say 5;");
+	EXPECT_EQ(Run("static y = sqrt(2); door.say(y)"), "say 1.414214;");
+	EXPECT_EQ(Run("srand(5); static a = rand(); srand(5); static b = rand(); static c = a == b; door.say(c)"),
+	          "say 1;");
+	EXPECT_EQ(Run("static d = a > 0; static e = a < 1; door.say(d, e)"), "say 1 1;");
+}
+
+TEST(Commander, TracesLinesWhenTheEnvironmentAsksForIt)
+{
+	setenv("HALVECS_TRACE", "1", 1);
+	{
+		Commander commander;
+		testing::internal::CaptureStderr();
+		commander.AddEvent("nobody.open()", 500, 0);
+		commander.Refresh(KRAbsoluteTime());
+		EXPECT_EQ(testing::internal::GetCapturedStderr(), "[0] in 500 ms: nobody.open()\n"
+		                                                  "[0] run: nobody.open()\n"
+		                                                  "nobody.open was not handled\n");
+	}
+	unsetenv("HALVECS_TRACE");
+}
+
 // Each fault costs its line and one message, which says where it is.
 TEST_F(ScriptTest, BadLinesAreNamedAndTheScriptGoesOn)
 {
@@ -202,7 +272,7 @@ TEST_F(ScriptTest, BadLinesAreNamedAndTheScriptGoesOn)
 	                           "door.say(" +
 	                           longText +
 	                           ")\r\n"
-	                           "nothing = 1\r\n"
+	                           "door.say (1); nothing = 1\r\n"
 	                           "door.run()\r\n"
 	                           "door.after()\r\n"
 	                           "while(1) {\r\n"

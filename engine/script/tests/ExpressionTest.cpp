@@ -38,6 +38,7 @@ TEST_F(ScriptTest, ExpressionsComputeAsTheyAreWritten)
 	    {"uint32 x = 5; uint32 x = 7; door.say(x)", "say 7;"},
 	    {"static y = 1; static y = 2; door.say(y)", "say 1;"},
 	    {"uint8  x = 300; door.say(x)", "say 44;"},
+	    {"string s = \"12 men\"; door.say(s); s = everybody; door.say(s)", "say 12 men;say everyb;"},
 	    // Words
 	    {"door.say(wtx/rock, a=b, -5)", "say wtx/rock a=b -5;"},
 	    {"x=5; door.say(x)", "say x;"},

@@ -1,0 +1,79 @@
+#include "platform/console/hbm.h"
+#include "platform/console/kpad.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr float kWidth = 0.36f, kHeight = 0.07f, kTop = 0.44f, kDistance = 0.1f;
+
+struct Menu
+{
+	int32_t selected = HBMClose;
+	float x = 0, y = 0; // of the pointer
+	bool stickHeld = false;
+} menu;
+
+int32_t FindButtonAt(float x, float y)
+{
+	for (int32_t i = 0; i < HBMButtons; i++)
+	{
+		const HBMPlace place = HBMGetPlace(i);
+		if (x >= place.left && x < place.right && y >= place.top && y < place.bottom)
+			return i;
+	}
+	return -1;
+}
+
+bool IsStickHeld(const KPADStatus &remote)
+{
+	return std::abs(remote.stickY) > 0.5f;
+}
+
+// Where the player steps with buttons or stick: -1 up, 1 down
+int32_t GetStep(const KPADStatus &remote)
+{
+	const bool pushed = IsStickHeld(remote) && !menu.stickHeld;
+	menu.stickHeld = IsStickHeld(remote);
+	if (remote.pressed == KPADUp || (pushed && remote.stickY > 0))
+		return -1;
+	return remote.pressed == KPADDown || pushed;
+}
+
+} // namespace
+
+// A pointer that happens to rest on a button does not select it.
+void HBMCreate(const KPADStatus &remote)
+{
+	menu = {HBMClose, remote.x, remote.y, IsStickHeld(remote)};
+}
+
+HBMPlace HBMGetPlace(int32_t button)
+{
+	const float top = kTop + kDistance * float(button);
+	return {(1 - kWidth) / 2, top, (1 + kWidth) / 2, top + kHeight};
+}
+
+int32_t HBMCalc(const KPADStatus &remote)
+{
+	menu.selected = std::clamp(menu.selected + GetStep(remote), 0, HBMButtons - 1);
+	const int32_t pointed = FindButtonAt((remote.x + 1) / 2, (remote.y + 1) / 2);
+	const bool clicked = remote.pressed == KPADA && !remote.fromKeys;
+	if (pointed >= 0 && (clicked || remote.x != menu.x || remote.y != menu.y))
+		menu.selected = pointed;
+	menu.x = remote.x;
+	menu.y = remote.y;
+
+	if (remote.pressed == KPADB || remote.pressed == KPADHome)
+		menu.selected = HBMClose;
+	else if (remote.pressed != KPADA || (clicked && pointed < 0))
+		return -1;
+	return menu.selected;
+}
+
+int32_t HBMGetSelectBtnNum()
+{
+	return menu.selected;
+}

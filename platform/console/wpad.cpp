@@ -1,0 +1,8 @@
+#include "platform/console/wpad.h"
+#include "platform/console/console.h"
+
+void WPADControlMotor(uint32_t channel, bool on)
+{
+	if (channel == 0)
+		ConsoleRumble(on);
+}

@@ -1,0 +1,171 @@
+#include "platform/wii/InputManager.h"
+
+#include "engine/files/KRAssetManager.h"
+#include "engine/foundation/KRScan.h"
+#include "engine/foundation/KRText.h"
+#include "engine/script/Variable.h"
+#include "platform/wii/WiimoteDevice.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+InputManager *gInputManager = nullptr;
+
+// One line of a set: mouse, 0, focus, fire, 3
+struct InputManager::Line
+{
+	InputDevice *device = nullptr;
+	int32_t input = 0;
+	std::string object;
+	std::string argument;
+	int32_t mask = 0;
+};
+
+namespace
+{
+// A letter stands for its own code, as keys have it.
+int32_t ReadInputCode(const std::string &token)
+{
+	if (token[0] < '0' || token[0] > '9')
+		return static_cast<signed char>(token[0]);
+	const int base = token.starts_with("0x") ? 16 : 10;
+	return static_cast<int32_t>(std::clamp(strtol(token.c_str(), nullptr, base), -1L, 0x7FFFFFFFL));
+}
+} // namespace
+
+InputManager::InputManager()
+{
+	assert(!gInputManager);
+	gInputManager = this;
+	RegisterAs("input");
+	m_Devices.push_back(std::make_unique<WiimoteDevice>());
+}
+
+InputManager::~InputManager()
+{
+	m_Devices.clear();
+	gInputManager = nullptr;
+}
+
+void InputManager::ProcessInput()
+{
+	for (const auto &device : m_Devices)
+		device->ProcessInput();
+}
+
+int32_t InputManager::GetDeviceIndex(const char *name) const
+{
+	for (size_t i = 0; i < m_Devices.size(); ++i)
+		if (m_Devices[i]->GetName() == name)
+			return static_cast<int32_t>(i);
+	return -1;
+}
+
+InputDevice *InputManager::GetDevice(int32_t index) const
+{
+	return index >= 0 && static_cast<size_t>(index) < m_Devices.size() ? m_Devices[index].get() : nullptr;
+}
+
+Binding *InputManager::GetBinding(int32_t binding)
+{
+	return binding >= 0 && static_cast<size_t>(binding) < m_Bindings.size() ? &m_Bindings[binding] : nullptr;
+}
+
+int32_t InputManager::CreateBinding(const char *object, const char *argument, uint32_t mask)
+{
+	const auto free = std::find_if(m_Bindings.begin(), m_Bindings.end(), [](const Binding &b) { return !b.used; });
+	if (free == m_Bindings.end())
+		return -1;
+	*free = {-1, mask ? mask : BINDING_PRESS, object, argument, true};
+	return static_cast<int32_t>(free - m_Bindings.begin());
+}
+
+void InputManager::ReleaseBinding(int32_t binding)
+{
+	if (Binding *released = GetBinding(binding))
+		*released = {};
+}
+
+void InputManager::Bind(InputDevice &device, int32_t input, const char *object, const char *argument, int32_t mask)
+{
+	device.BindInput(input, CreateBinding(object, argument, static_cast<uint32_t>(mask)));
+}
+
+// False when there is no such set. A line that cannot be used is told of and left out, also when the set is unloaded.
+bool InputManager::ReadSet(const char *set, std::vector<Line> &lines) const
+{
+	const void *asset = gAssetManager->AcquireAsset("bnd", set);
+	for (auto position = static_cast<const char *>(asset); position; position = GetNextCleanLine(position))
+	{
+		const std::string text(position, strcspn(position, "\r\n"));
+		if (text.empty() || text[0] == '#')
+			continue; // only the first line can be one of these
+		Line line;
+		std::string device, input;
+		const char *rest = ScanName(ScanName(ScanName(text.c_str(), device), input), line.object);
+		rest = ScanArgument(rest, line.argument);
+		ScanSInt32(rest, &line.mask);
+		line.device = FindDevice(device.c_str());
+		if (!line.device)
+			continue; // for a device that other machines have
+		line.input = ReadInputCode(input);
+		if (!strpbrk(rest, "0123456789"))
+			fprintf(stderr, "%s.bnd: \"%s\" lacks one of device, input, object, word and mask\n", set, text.c_str());
+		else if (!line.device->HasInput(line.input))
+			fprintf(stderr, "%s.bnd: \"%s\" names no input of the device\n", set, text.c_str());
+		else
+			lines.push_back(std::move(line));
+	}
+	if (asset)
+		gAssetManager->ReleaseAsset(asset);
+	return asset;
+}
+
+uint32_t InputManager::LoadBindings(const char *set)
+{
+	std::vector<Line> lines;
+	const bool found = ReadSet(set, lines);
+	for (const Line &line : lines)
+		Bind(*line.device, line.input, line.object.c_str(), line.argument.c_str(), line.mask);
+	return found;
+}
+
+void InputManager::UnloadBindings(const char *set)
+{
+	std::vector<Line> lines;
+	ReadSet(set, lines);
+	for (const Line &line : lines)
+		line.device->UnbindInput(line.input, line.object.c_str());
+}
+
+int32_t InputManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
+{
+	if (const char *dot = strchr(word, '.'))
+	{
+		InputDevice *device = FindDevice(std::string(word, dot).c_str());
+		return device && device->HandleCommand(dot + 1, arguments, count) ? 0 : 1;
+	}
+
+	const auto text = [&](int32_t index) { return arguments[index]->GetText() ? arguments[index]->GetText() : ""; };
+	switch (FourCC(word))
+	{
+	case FourCC("bind"): // device, input, object, word, mask
+		if (count >= 4)
+			if (InputDevice *device = FindDevice(text(0)))
+				Bind(*device, arguments[1]->GetSInt32(), text(2), text(3), count > 4 ? arguments[4]->GetSInt32() : 0);
+		return 0;
+	case FourCC("load"):
+		if (count == 1)
+			LoadBindings(arguments[0]->ConvertToText().c_str());
+		return 0;
+	case FourCC("chec"):
+	case FourCC("crea"):
+	case FourCC("help"):
+	case FourCC("list"):
+		return 0;
+	}
+	return 1;
+}
