@@ -9,6 +9,7 @@
 #include "platform/console/sc.h"
 #include "platform/wii/SaveLoadSystem.h"
 #include "platform/wii/VeltraneEngine.h"
+#include "platform/wii/WiimoteDevice.h"
 
 #include <cstdio>
 
@@ -125,7 +126,11 @@ void DiskErrorDisableSound(bool disable)
 	if (!gAudioManager || disable == bSoundDisabled)
 		return;
 	if (disable)
+	{
 		gAudioManager->StopAllSounds(true);
+		if (gWiimoteDevice)
+			gWiimoteDevice->ControlMotors(false);
+	}
 	bSoundDisabled = disable;
 }
 
