@@ -35,20 +35,36 @@ void WriteName(const Lettering &bold, Picture &picture, float x, float foot, flo
 		}
 }
 
-// A dark strip for the running text, and below it a lighter one for the title. Twice as fine down as across: it is
-// stretched over the whole screen's width.
-Picture PaintBanner(float height, float strip)
+constexpr int WIDTH = 1024;
+constexpr float STRIP_TOP = 19, STRIP_BOTTOM = 63;
+
+// A dark strip for the running text, and below it a lighter one for the title, which fades out to the right
+Picture PaintBanner(int height)
 {
-	constexpr int WIDTH = 1024;
-	return Picture::Paint(WIDTH, static_cast<int>(height),
+	return Picture::Paint(WIDTH, height,
 	                      [&](float u, float v)
 	                      {
-		                      const float y = v * height;
-		                      KRCOLORVALUE colour = y < strip ? SLATE : SLATE_LIGHT;
-		                      colour.a = y < strip ? 1 : 0.9f - 0.9f * Step(0.35f, 1.0f, u);
-		                      const float line = std::min(std::abs(y - 1), std::abs(y - strip)) - 1;
-		                      return Over(colour, Fill({SAND.r, SAND.g, SAND.b, 0.55f * Step(1.1f, 0.0f, u)}, line));
+		                      const float y = v * static_cast<float>(height);
+		                      KRCOLORVALUE colour = y < STRIP_BOTTOM ? SLATE : SLATE_LIGHT;
+		                      const bool clear = y < STRIP_TOP || y > static_cast<float>(height) - 3;
+		                      colour.a = clear ? 0 : y < STRIP_BOTTOM ? 1 : 0.9f * Step(0.9f, 0.3f, u);
+		                      const float line = std::min(std::abs(y - STRIP_TOP), std::abs(y - STRIP_BOTTOM)) - 1;
+		                      return Over(colour, Fill({SAND.r, SAND.g, SAND.b, 0.55f}, line));
 	                      });
+}
+
+// In front of the running text: it is what the camp's radio says.
+void DrawRadio(const Lettering &bold, Picture &banner)
+{
+	constexpr float X = 74, Y = (STRIP_TOP + STRIP_BOTTOM) / 2;
+	Draw(banner, X - 20, Y - 20, X + 20, Y + 20, SAND,
+	     [&](float x, float y)
+	     {
+		     const float distance = std::hypot(x - X, y - Y);
+		     const float wave = std::min(std::abs(distance - 9), std::abs(distance - 15)) - 1.3f;
+		     return std::min(distance - 3.5f, std::max(wave, std::abs(y - Y) - 0.8f * std::abs(x - X)));
+	     });
+	bold.Write(banner, X + 24, Y + 7, 20, LIGHT, "RADIO", Align::Left, 1.5f);
 }
 
 // One lozenge more for each rank
@@ -85,10 +101,10 @@ void MakeBanners(DiscWriter &disc)
 	{ disc.Write("wtx", name, MakeTextureFile(picture, TexelFormat::RGBA8, MipLevels::All)); };
 
 	const Lettering bold(true);
-	Picture banner = PaintBanner(100, 60);
-	WriteName(bold, banner, 58, 40, 27, 2);
+	Picture banner = PaintBanner(100);
+	DrawRadio(bold, banner);
 	write("inn_banner2", banner);
-	write("news_bar", PaintBanner(159, 60));
+	write("news_bar", PaintBanner(159));
 
 	Picture name = Picture::Paint(1024, 256, [](float, float) { return KRCOLORVALUE{LIGHT.r, LIGHT.g, LIGHT.b, 0}; });
 	WriteName(bold, name, 16, 190, 184, 14);

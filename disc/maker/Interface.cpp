@@ -89,7 +89,7 @@ KRCOLORVALUE PaintPart(int part, float x, float y)
 	case FRAME_PRESSED:
 		return Outlined(ACCENT_DARK, ACCENT, 4, Frame(x, y));
 	case FRAME_DISABLED:
-		return Outlined({SLATE.r, SLATE.g, SLATE.b, 0.45f}, FAINT, 2, Frame(x, y));
+		return Outlined({SLATE.r, SLATE.g, SLATE.b, 0.62f}, FAINT, 2, Frame(x, y));
 	case BOX:
 		return Outlined(PANEL, RIM, 2, Frame(x, y, 14));
 	case ROW:
