@@ -127,9 +127,11 @@ void DiskErrorDisableSound(bool disable)
 	if (!gAudioManager || disable == bSoundDisabled)
 		return;
 	if (disable)
+	{
 		gAudioManager->StopAllSounds(true);
-	if (disable && gWiimoteDevice)
-		gWiimoteDevice->ControlMotors(false);
+		if (gWiimoteDevice)
+			gWiimoteDevice->ControlMotors(false);
+	}
 	bSoundDisabled = disable;
 }
 
