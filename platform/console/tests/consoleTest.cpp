@@ -1,14 +1,14 @@
 #include "platform/console/console.h"
 #include "platform/console/gx.h"
 #include "platform/console/os.h"
+#include "platform/console/tests/TestGamepad.h"
+#include "platform/console/tests/TestInput.h"
 #include "platform/console/vi.h"
-
-#include <SDL.h>
 
 #include <csignal>
 #include <cstdlib>
-#include <cstring>
 #include <gtest/gtest.h>
+#include <memory>
 
 namespace
 {
@@ -22,35 +22,6 @@ protected:
 		ConsoleClock::SetFixed(true);
 		ConsoleReadInput();
 		ConsoleReadText();
-	}
-
-	static void PushKey(SDL_Scancode scancode, bool down)
-	{
-		SDL_Event event = {};
-		event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
-		event.key.keysym.scancode = scancode;
-		event.key.keysym.sym = SDL_GetKeyFromScancode(scancode);
-		SDL_PushEvent(&event);
-	}
-
-	static void PushText(const char *text)
-	{
-		SDL_Event event = {};
-		event.type = SDL_TEXTINPUT;
-		std::strcpy(event.text.text, text);
-		SDL_PushEvent(&event);
-	}
-
-	static void PushMouse(int x, int y, int movedX, int movedY)
-	{
-		SDL_Event event = {};
-		event.type = SDL_MOUSEMOTION;
-		event.motion.windowID = 1;
-		event.motion.x = x;
-		event.motion.y = y;
-		event.motion.xrel = movedX;
-		event.motion.yrel = movedY;
-		SDL_PushEvent(&event);
 	}
 };
 
@@ -105,20 +76,15 @@ TEST_F(Console, TheMousePointsIntoThePicture)
 
 TEST_F(Console, AGamepadComesAndGoes)
 {
-	SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
-	const int device = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX,
-	                                             SDL_CONTROLLER_BUTTON_MAX, 0);
-	ASSERT_GE(device, 0) << SDL_GetError();
+	auto gamepad = std::make_unique<TestGamepad>();
 	ASSERT_TRUE(ConsoleReadInput().hasGamepad);
-	SDL_Joystick *stick = SDL_JoystickOpen(device);
-	SDL_JoystickSetVirtualAxis(stick, SDL_CONTROLLER_AXIS_LEFTY, 16384);
-	SDL_JoystickSetVirtualButton(stick, SDL_CONTROLLER_BUTTON_X, 1);
+	gamepad->Push(SDL_CONTROLLER_AXIS_LEFTY, 16384);
+	gamepad->Press(SDL_CONTROLLER_BUTTON_X, true);
 	const ConsoleInput held = ConsoleReadInput();
 	EXPECT_NEAR(held.gamepadAxes[SDL_CONTROLLER_AXIS_LEFTY], 0.5f, 0.01f);
 	EXPECT_EQ(held.gamepadButtons, 1u << SDL_CONTROLLER_BUTTON_X);
 
-	SDL_JoystickClose(stick);
-	SDL_JoystickDetachVirtual(device);
+	gamepad.reset();
 	const ConsoleInput gone = ConsoleReadInput();
 	EXPECT_FALSE(gone.hasGamepad);
 	EXPECT_EQ(gone.gamepadAxes[SDL_CONTROLLER_AXIS_LEFTY], 0);
