@@ -1,6 +1,9 @@
 #include "platform/wii/ErrorScreens.h"
 
 #include "engine/files/KRFile.h"
+#include "platform/console/console.h"
+#include "platform/console/kpad.h"
+#include "platform/wii/VeltraneEngine.h"
 #include "tests/TestFolders.h"
 
 #include <cstdlib>
@@ -42,4 +45,21 @@ TEST(ErrorScreens, ACorruptSaveFileIsRemovedAndNotedDownOnce)
 		EXPECT_EQ(folders.ReadSaved(std::string("data/") + name), "");
 	}
 	EXPECT_STREQ(folders.ReadSaved("data/Corrupt.txt").c_str(), "Game0.txt");
+}
+
+TEST(ErrorScreens, AMessageEndsWithOneOfItsTwoButtons)
+{
+	ConsoleClock::SetFixed(true);
+	VeltraneEngine device;
+	device.InitializeRenderer();
+	const auto press = [](uint32_t buttons)
+	{
+		KPADStatus sample;
+		sample.pressed = buttons;
+		KPADFeed(0, {sample});
+	};
+	for (const uint32_t buttons : {0u, KPADA | KPADB, uint32_t(KPADHome), uint32_t(KPADB), uint32_t(KPADA)})
+		press(buttons);
+	EXPECT_EQ(NANDDisplayError("Press A or B", true), 0);
+	EXPECT_EQ(NANDDisplayError("Press A or B", true), 1);
 }
