@@ -65,7 +65,7 @@ void ShowForAMoment(const char *text)
 	ConsoleWait();
 }
 
-uint32_t ReadPressedButtons()
+uint32_t ReadPressedButton()
 {
 	KPADStatus sample;
 	int32_t status;
@@ -144,8 +144,8 @@ int32_t NANDDisplayError(const char *text, bool waitForButton)
 	}
 	while (!HasPlayerGivenUp())
 	{
-		const uint32_t pressed = waitForButton ? ReadPressedButtons() : 0;
-		if (pressed == KPADA || pressed == KPADB)
+		const uint32_t pressed = ReadPressedButton();
+		if (waitForButton && (pressed == KPADA || pressed == KPADB))
 			return pressed == KPADA;
 		ShowForAMoment(text);
 	}

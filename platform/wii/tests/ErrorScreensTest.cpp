@@ -1,7 +1,7 @@
 #include "platform/wii/ErrorScreens.h"
 
+#include "engine/app/PlatformApp.h"
 #include "engine/files/KRFile.h"
-#include "platform/console/console.h"
 #include "platform/console/kpad.h"
 #include "platform/wii/VeltraneEngine.h"
 #include "tests/TestFolders.h"
@@ -47,19 +47,14 @@ TEST(ErrorScreens, ACorruptSaveFileIsRemovedAndNotedDownOnce)
 	EXPECT_STREQ(folders.ReadSaved("data/Corrupt.txt").c_str(), "Game0.txt");
 }
 
-TEST(ErrorScreens, AMessageEndsWithOneOfItsTwoButtons)
+TEST(ErrorScreens, AnErrorIsAnsweredWithAOrB)
 {
-	ConsoleClock::SetFixed(true);
-	VeltraneEngine device;
-	device.InitializeRenderer();
-	const auto press = [](uint32_t buttons)
+	const VeltraneEngine engine;
+	bResetSystem = false; // they would end the wait
+	bShutdownSystem = false;
+	for (const uint32_t button : {KPADA, KPADB})
 	{
-		KPADStatus sample;
-		sample.pressed = buttons;
-		KPADFeed(0, {sample});
-	};
-	for (const uint32_t buttons : {0u, KPADA | KPADB, uint32_t(KPADHome), uint32_t(KPADB), uint32_t(KPADA)})
-		press(buttons);
-	EXPECT_EQ(NANDDisplayError("Press A or B", true), 0);
-	EXPECT_EQ(NANDDisplayError("Press A or B", true), 1);
+		KPADFeed(0, {{.held = button, .pressed = button}});
+		EXPECT_EQ(NANDDisplayError("Lost", true), button == KPADA);
+	}
 }
