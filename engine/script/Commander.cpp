@@ -41,12 +41,6 @@ uint32_t PackColor(Variable **channels, uint32_t alpha)
 	return color << 8 | (alpha & 0xFF);
 }
 
-// Like the operators, and unlike SetNumber, which would cut a fraction off.
-void Answer(Variable &result, float number)
-{
-	result.CreateFromText(StrFormat("%f", number));
-}
-
 void Trace(const char *when, const char *text)
 {
 	fprintf(stderr, "[%lld] %s: %s\n", static_cast<long long>(Now().GetValue()), when, text);
@@ -169,7 +163,7 @@ void Commander::ParseCommandLine(const char *text)
 	if (const int tooMany = run.CountLine(); tooMany > 0)
 	{
 		if (tooMany == 1)
-			Report(text, "comes after 300000 lines that one command set off, which ends here");
+			Report(text, "comes after a million lines that one command set off, which ends here");
 		return;
 	}
 	std::string line = text; // a copy: the first command may end whoever owns the text
@@ -410,16 +404,17 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 			return 1;
 		const auto side = [arguments](int axis)
 		{ return arguments[axis + 3]->GetNumber() - arguments[axis]->GetNumber(); };
-		Answer(*result, std::hypot(side(0), side(1), side(2)));
+		result->SetNumber(std::hypot(side(0), side(1), side(2))); // a whole number, as all answers are
 		return 0;
 	}
 	case FourCC("sqrt"):
 		if (count != 1)
 			return 1;
-		Answer(*result, std::sqrt(arguments[0]->GetNumber()));
+		result->SetNumber(std::sqrt(arguments[0]->GetNumber()));
 		return 0;
 	case FourCC("rand"):
-		Answer(*result, static_cast<float>(KRRand()) / 32767.0f);
+		// From 0 to 1. SetNumber would make it a whole number, which is 0 all the time.
+		result->CreateFromText(StrFormat("%f", static_cast<float>(KRRand()) / 32767.0f));
 		return 0;
 	case FourCC("sran"):
 		if (count < 2)

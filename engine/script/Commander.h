@@ -67,7 +67,8 @@ public:
 	int32_t BroadcastCommand(uint32_t type, const char *word, Variable **arguments, int32_t count);
 
 	// Running text now
-	void ParseCommandLine(const char *text); // statements split at ';'
+	// Statements split at ';'. Each becomes an Expression, whose calls reach the HandleCommand of their handlers.
+	void ParseCommandLine(const char *text);
 	// Runs a script asset in a scope of its own: 1, or 0 when there is no such asset. Arguments end at the first that
 	// is null or empty.
 	int32_t RunRSRCFile(const char *kind, const char *name, const char *argument1 = nullptr,

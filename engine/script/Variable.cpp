@@ -209,7 +209,7 @@ void Variable::SetFromText(const char *text)
 	if (m_Kind == Text)
 	{
 		auto &stored = *static_cast<std::string *>(m_pData);
-		stored = std::string(text, stored.empty() ? strlen(text) : strnlen(text, stored.size()));
+		stored = std::string(text, strnlen(text, stored.size()));
 	}
 	else if (m_Kind == Float)
 		SetNumber(strtof(text, nullptr));
@@ -232,8 +232,6 @@ void Variable::Declare(const std::string &name, Kind kind)
 	m_sName = name;
 	if (kind & NUMERIC_KINDS)
 		Become(kind, uint32_t{0});
-	else if (kind == Text)
-		BecomeText("");
 }
 
 void Variable::PointAt(const std::string &name, Kind kind, void *field)
