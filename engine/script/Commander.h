@@ -104,9 +104,11 @@ private:
 		std::string text;
 		uint32_t period; // milliseconds
 		int16_t repeat;
-		uint32_t addedIn;   // by a line of this refresh; 0 for outside
-		uint32_t ranIn = 0; // the last refresh that ran it
+		uint64_t queued;  // at this step
+		uint64_t ran = 0; // at this step the last time; 0 for not yet
 	};
+
+	static constexpr uint64_t NOT_REFRESHING = UINT64_MAX;
 
 	bool IsNameFree(const std::string &name) const;
 	bool IsDue(KRAbsoluteTime due, const Event &event, bool everything) const;
@@ -121,9 +123,9 @@ private:
 	std::unique_ptr<Scope> m_pRoot; // its variables are seen by every script
 
 	std::multimap<KRAbsoluteTime, Event> m_Events; // by due time, equal ones as they came
-	uint32_t m_nRefresh = 0;                       // counts the refreshes
-	bool m_bRefreshing = false;
-	int m_nLinesLeft = 0; // that this refresh may run
+	uint64_t m_nSteps = 0;                         // counts what happens here, which tells old lines from new ones
+	uint64_t m_nRefreshBegan = NOT_REFRESHING;     // at this step
+	int m_nLinesLeft = 0;                          // that this refresh may run
 
 	ConsoleScreen *m_pScreen = nullptr;
 	ScriptWorld *m_pWorld = nullptr;

@@ -165,6 +165,13 @@ TEST_F(ScriptTest, AtTimeZeroEveryWaitingLineRunsOnce)
 	commander.AddEvent("door.load(); event(500, \"door.later()\"); event(0, \"door.now()\")", 900, 0);
 	EXPECT_EQ(Refresh(0), "tick;load;now;");
 	EXPECT_EQ(Refresh(0), "later;tick;");
+	commander.ClearEventQueue();
+
+	// A level that is loaded by such a line runs all that its scripts have queued before it starts.
+	clock.SetTime(KRAbsoluteTime(1000));
+	door.m_sScript = "event(500, \"door.ready()\")";
+	commander.AddEvent("door.run(); door.refresh()", 0, 0);
+	EXPECT_EQ(Refresh(1000), "ready;");
 }
 
 TEST_F(ScriptTest, LinesThatNeverEndLeaveTheFrameAlone)
