@@ -3,7 +3,7 @@
 
 packages="g++ cmake ninja-build ccache mold
 libsdl2-dev zlib1g-dev libtinyxml-dev libjpeg62-turbo-dev libstb-dev
-libgtest-dev libbenchmark-dev liblua5.4-dev fonts-dejavu-core espeak-ng
+libgtest-dev libbenchmark-dev liblua5.4-dev fonts-dejavu-core fonts-dejavu-extra espeak-ng
 libgl1-mesa-dri libegl1 libgles2 libgl1 libgbm1"
 
 missing=$(for package in $packages; do

@@ -17,24 +17,6 @@ constexpr KRCOLORVALUE CLEAR{0, 0, 0, 0};
 constexpr KRCOLORVALUE SLATE{0.07f, 0.095f, 0.105f, 1}, SLATE_LIGHT{0.13f, 0.165f, 0.175f, 1};
 constexpr KRCOLORVALUE LIGHT{0.93f, 0.94f, 0.90f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
 
-// The game's name, cut in two as by a stencil's bridge
-void WriteName(const Lettering &bold, Picture &picture, float x, float foot, float size, float spacing)
-{
-	Picture letters(picture.GetWidth(), picture.GetHeight());
-	bold.Write(letters, x, foot, size, LIGHT, "HALVECS", Align::Left, spacing);
-	const float middle = foot - 0.27f * size, gap = std::max(0.035f * size, 0.8f);
-	for (int row = 0; row < picture.GetHeight(); ++row)
-		for (int column = 0; column < picture.GetWidth(); ++column)
-		{
-			KRCOLORVALUE dot = letters.At(column, row);
-			const float below = static_cast<float>(row) + 0.5f - middle;
-			dot.a *= Step(gap - 0.7f, gap + 0.7f, std::abs(below));
-			if (below > 0)
-				dot = {SAND.r, SAND.g, SAND.b, dot.a};
-			picture.At(column, row) = Over(picture.At(column, row), dot);
-		}
-}
-
 constexpr int WIDTH = 1024;
 constexpr float STRIP_TOP = 19, STRIP_BOTTOM = 63;
 
@@ -107,7 +89,7 @@ void MakeBanners(DiscWriter &disc)
 	write("news_bar", PaintBanner(159));
 
 	Picture name = Picture::Paint(1024, 256, [](float, float) { return KRCOLORVALUE{LIGHT.r, LIGHT.g, LIGHT.b, 0}; });
-	WriteName(bold, name, 16, 190, 184, 14);
+	WriteGameName(name, 16, 190, 184, 14);
 	write("halvecs", name);
 
 	static constexpr const char *RANKS[] = {"ranks_pvt", "ranks_pfc", "ranks_lcpl", "ranks_cpl", "ranks_sgt"};

@@ -54,3 +54,4 @@ void MakeInterface(DiscWriter &disc);
 void MakeStartPages(DiscWriter &disc);
 void MakeBackdrop(DiscWriter &disc);
 void MakeBanners(DiscWriter &disc);
+void MakeHudPreviews(DiscWriter &disc);

@@ -1,6 +1,7 @@
 #include "disc/maker/Lettering.h"
 
 #include "disc/maker/DiscMaker.h"
+#include "disc/maker/Patterns.h"
 #include "disc/maker/Shapes.h"
 
 #include "engine/render/XFont.h"
@@ -109,4 +110,22 @@ float Lettering::WriteLines(Picture &picture, float x, float foot, float width, 
 	}
 	finishLine();
 	return foot;
+}
+
+void WriteGameName(Picture &picture, float x, float foot, float size, float spacing)
+{
+	constexpr KRCOLORVALUE LIGHT{0.93f, 0.94f, 0.90f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
+	Picture letters(picture.GetWidth(), picture.GetHeight());
+	Lettering(true).Write(letters, x, foot, size, LIGHT, "HALVECS", Align::Left, spacing);
+	const float middle = foot - 0.27f * size, gap = std::max(0.035f * size, 0.8f);
+	for (int row = 0; row < picture.GetHeight(); ++row)
+		for (int column = 0; column < picture.GetWidth(); ++column)
+		{
+			KRCOLORVALUE dot = letters.At(column, row);
+			const float below = static_cast<float>(row) + 0.5f - middle;
+			dot.a *= Step(gap - 0.7f, gap + 0.7f, std::abs(below));
+			if (below > 0)
+				dot = {SAND.r, SAND.g, SAND.b, dot.a};
+			picture.At(column, row) = Over(picture.At(column, row), dot);
+		}
 }

@@ -32,3 +32,6 @@ private:
 	struct Font;
 	std::unique_ptr<Font> m_pFont;
 };
+
+// The game's own name, cut in two as by a stencil's bridge
+void WriteGameName(Picture &picture, float x, float foot, float size, float spacing);

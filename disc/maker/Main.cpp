@@ -6,7 +6,6 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
-#include <vector>
 
 // makedisc <assets> <disc>: copies the text assets as they lie, builds the others, and writes the library of them all.
 
@@ -14,9 +13,14 @@ namespace
 {
 using Recipe = void (*)(DiscWriter &disc);
 
-// One line for each recipe, in the order in which they build on each other.
-const std::vector<Recipe> recipes = {MakeTextures, MakeInterface, MakeFonts,  MakeStartPages,
-                                     MakeBackdrop, MakeBanners,   MakeSounds, MakeMusic};
+void MakeLevelIndex(DiscWriter &disc)
+{
+	WriteLevelIndex(disc, "training", {"msb", "mtb", "wtx"});
+}
+
+// In the order in which they build on each other. The level's index holds what is there by then: no menu's pictures.
+constexpr Recipe recipes[] = {MakeTextures, MakeInterface,  MakeFonts,    MakeLevelIndex, MakeSounds,
+                              MakeMusic,    MakeStartPages, MakeBackdrop, MakeBanners,    MakeHudPreviews};
 
 // The engine writes to the save folder only, so the disc grows as the home in a save folder of its own.
 std::filesystem::path OpenWorkshop(const std::filesystem::path &workshop)
@@ -74,7 +78,6 @@ int main(int count, char **arguments)
 
 	for (Recipe recipe : recipes)
 		recipe(disc);
-	WriteLevelIndex(disc, "training", {"msb", "mtb", "wtx"});
 	WriteLibrary(disc);
 
 	std::filesystem::remove_all(finished, error);

@@ -50,8 +50,9 @@ float Noise(float u, float v, int cellsAcross, int cellsDown, uint32_t seed)
 	const float x = u * cellsAcross, y = v * cellsDown;
 	const int left = static_cast<int>(std::floor(x)), top = static_cast<int>(std::floor(y));
 	const float dx = x - left, dy = y - top;
-	const auto corner = [&](int i, int j)
-	{ return Slope(Wrapped(left + i, cellsAcross), Wrapped(top + j, cellsDown), seed, dx - i, dy - j); };
+	const int columns[] = {Wrapped(left, cellsAcross), Wrapped(left + 1, cellsAcross)};
+	const int rows[] = {Wrapped(top, cellsDown), Wrapped(top + 1, cellsDown)};
+	const auto corner = [&](int i, int j) { return Slope(columns[i], rows[j], seed, dx - i, dy - j); };
 	const auto smooth = [](float t) { return t * t * t * (t * (t * 6 - 15) + 10); };
 
 	const float above = std::lerp(corner(0, 0), corner(1, 0), smooth(dx));

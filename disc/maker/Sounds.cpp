@@ -1,5 +1,6 @@
+#include "disc/maker/Sounds.h"
+
 #include "disc/maker/DiscMaker.h"
-#include "disc/maker/Synth.h"
 #include "engine/audio/DSPSound.h"
 
 #include <cmath>
@@ -142,21 +143,6 @@ Wave Step(Wave (*half)())
 }
 
 // Sounds that go on
-
-Wave Wind()
-{
-	constexpr float LENGTH = 12, OVERLAP = 2;
-	const auto gust = [](float pitch, float rate, float start)
-	{
-		return Shape(BandPass(BandPass(Noise(LENGTH), pitch, 2), pitch, 2),
-		             [=](float t) { return 0.55f + 0.45f * std::sin(rate * t + start); });
-	};
-	Wave wind = gust(190, 0.9f, 0);
-	Add(wind, gust(330, 1.3f, 2), 0, 0.9f);
-	Add(wind, gust(560, 1.9f, 4), 0, 0.6f);
-	Add(wind, gust(950, 2.3f, 5), 0, 0.25f);
-	return Loop(wind, OVERLAP);
-}
 
 // A diesel at idle: six cylinders, none quite like the next, in a whole number of rounds.
 Wave Truck()
@@ -352,6 +338,26 @@ void AddSpeech(SoundBank &bank)
 		bank.Add({.name = std::string("co_") + line, .type = OFFICER}, ThroughRadio(Say(text)), 0.7f, 0.94f);
 }
 } // namespace
+
+Wave Wind()
+{
+	constexpr float LENGTH = 12, OVERLAP = 2;
+	const auto gust = [](float pitch, float rate, float start)
+	{
+		return Shape(BandPass(BandPass(Noise(LENGTH), pitch, 2), pitch, 2),
+		             [=](float t) { return 0.55f + 0.45f * std::sin(rate * t + start); });
+	};
+	Wave wind = gust(190, 0.9f, 0);
+	Add(wind, gust(330, 1.3f, 2), 0, 0.9f);
+	Add(wind, gust(560, 1.9f, 4), 0, 0.6f);
+	Add(wind, gust(950, 2.3f, 5), 0, 0.25f);
+	return Loop(wind, OVERLAP);
+}
+
+Wave StepOnSoil()
+{
+	return Step(HalfStepOnSoil);
+}
 
 void MakeSounds(DiscWriter &disc)
 {

@@ -6,7 +6,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <future>
 #include <string>
+#include <vector>
 
 // What the player sees before the first menu: two pages of friendly advice, the legal page and two companies' logos.
 // All are 4:3. The game fills a wide screen's sides with the same white, black or blue.
@@ -310,10 +312,11 @@ private:
 void MakeStartPages(DiscWriter &disc)
 {
 	PageWriter writer(disc);
+	std::vector<std::future<void>> pages; // side by side, for there are many
 	for (const Language &language : LANGUAGES)
 	{
-		writer.WriteAdvice(language);
-		writer.WriteControls(language);
+		pages.push_back(std::async(std::launch::async, [&] { writer.WriteAdvice(language); }));
+		pages.push_back(std::async(std::launch::async, [&] { writer.WriteControls(language); }));
 	}
 	writer.WriteLegalPage();
 	writer.WriteLogos();

@@ -40,7 +40,6 @@
 #include "platform/wii/VeltraneEngine.h"
 #include "platform/wii/VibrationSystem.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
@@ -430,13 +429,7 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 				SetClearColor(255, colour(1), colour(2), colour(3));
 			return 0;
 		}
-		if (!strcmp(word, "clearflags"))
-		{
-			for (int32_t i = 0; i < std::min(count, 3); ++i)
-				m_bClearFlags[i] = flag(i);
-			return 0;
-		}
-		return 1;
+		return strcmp(word, "clearflags") ? 1 : 0;
 	case FourCC("clos"):
 		SetPopupMessage(nullptr);
 		return 0;
@@ -543,15 +536,4 @@ int32_t BaseApp::GetConsoleVariable(const char *name, Variable *variable)
 			return 0;
 		}
 	return 1;
-}
-
-void BaseApp::AdjustTime(KRTime &shift)
-{
-	for (float *value : {&m_fPassesPerSecond, &m_fTurnClock})
-		if (*value != 0 && *value != -1)
-		{
-			*value += shift.m_fSeconds;
-			if (*value == 0 || *value == -1)
-				*value = 0.01f; // 0 and -1 mean "none"
-		}
 }

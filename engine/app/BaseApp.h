@@ -95,7 +95,6 @@ public:
 	uint32_t GetCommandHandlerType() const override { return FourCC("App "); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 	int32_t GetConsoleVariable(const char *name, Variable *variable) override;
-	void AdjustTime(KRTime &shift) override;
 
 protected:
 	// The game's managers, created by the game and deleted here in their place of the order.
@@ -168,7 +167,6 @@ private:
 	float m_fRefreshSeconds = 0;
 	float m_fTurnClock = 0; // seconds; only the word "refr" uses it
 	float m_fTurnIncrement = 0.0333f;
-	bool m_bClearFlags[3] = {false, true, true};
 	bool m_bPaused = false;
 	bool m_bWorldHeld = false;
 	bool m_bRender = true;

@@ -87,6 +87,11 @@ void PlatformApp::WiiHandleResetAndPowerButtons()
 		VIWaitForRetrace();
 }
 
+float PlatformApp::GetWideScreenFactor() const
+{
+	return static_cast<float>(m_nDisplayHeight) * 4 / 3 / (static_cast<float>(m_nDisplayWidth) * m_fPixelAspect);
+}
+
 void PlatformApp::SetClearColor(uint8_t alpha, uint8_t red, uint8_t green, uint8_t blue)
 {
 	if (gKRRenderer)

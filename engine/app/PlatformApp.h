@@ -50,6 +50,8 @@ public:
 	uint32_t GetDisplayWidth() const { return m_nDisplayWidth; }
 	uint32_t GetDisplayHeight() const { return m_nDisplayHeight; }
 	float GetPixelAspect() const { return m_fPixelAspect; }
+	// How much narrower than on a 4:3 screen a shape must be drawn to look the same: 0.75 on a 16:9 one.
+	float GetWideScreenFactor() const;
 	const KRVIEWPORT &GetViewport() const { return m_viewport; }
 
 protected:

@@ -17,7 +17,6 @@ public:
 
 	const void *GetData() const { return m_pData.get(); }
 	uint32_t GetSize() const { return m_nSize; }
-	const std::string &GetExtension() const { return m_sExtension; }
 
 	// Null when there is none. Neither takes a reference.
 	static KRCustomResource *Find(const void *data);

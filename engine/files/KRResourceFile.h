@@ -39,10 +39,8 @@ public:
 	KRResourceFile(const KRURL *locator, const char *mode, KRResourceIndex *index = nullptr);
 	~KRResourceFile() override;
 
-	using KRFile::Open;
-	bool Open(const KRURL *locator, const char *mode,
-	          KRResourceIndex *index); // the index stays the caller's; may be null
-	bool Close() override;             // resolves what was read by ReadKRResourcePointer
+	bool Open(const KRURL *locator, const char *mode, KRResourceIndex *index = nullptr); // the index stays its owner's
+	bool Close() override; // resolves what was read by ReadKRResourcePointer
 
 	// Makes and reads count resources of one type. The slots from the first failure on keep what they held.
 	[[nodiscard]] bool ReadKRResource(KRResource::Type type, KRResource **slots, uint32_t count = 1);

@@ -65,52 +65,18 @@ bool ToStored(const void *source, void *destination, uint32_t count, Table table
 }
 } // namespace
 
-bool KRXPConvertType(const KRXPFORMAT *source, KRFORMAT *destination, uint32_t count)
-{
-	return FromStored(source, destination, count, FORMATS);
-}
+#define CONVERT_BOTH_WAYS(Type, TABLE)                                                                                 \
+	bool KRXPConvertType(const KRXP##Type *source, KR##Type *destination, uint32_t count)                              \
+	{                                                                                                                  \
+		return FromStored(source, destination, count, TABLE);                                                          \
+	}                                                                                                                  \
+	bool KRXPConvertType(const KR##Type *source, KRXP##Type *destination, uint32_t count)                              \
+	{                                                                                                                  \
+		return ToStored(source, destination, count, TABLE);                                                            \
+	}
 
-bool KRXPConvertType(const KRXPPOOL *source, KRPOOL *destination, uint32_t count)
-{
-	return FromStored(source, destination, count, POOLS);
-}
-
-bool KRXPConvertType(const KRXPPRIMITIVETYPE *source, KRPRIMITIVETYPE *destination, uint32_t count)
-{
-	return FromStored(source, destination, count, PRIMITIVETYPES);
-}
-
-bool KRXPConvertType(const KRXPTEXTUREADDRESS *source, KRTEXTUREADDRESS *destination, uint32_t count)
-{
-	return FromStored(source, destination, count, TEXTUREADDRESSES);
-}
-
-bool KRXPConvertType(const KRXPTEXTUREFILTERTYPE *source, KRTEXTUREFILTERTYPE *destination, uint32_t count)
-{
-	return FromStored(source, destination, count, TEXTUREFILTERTYPES);
-}
-
-bool KRXPConvertType(const KRFORMAT *source, KRXPFORMAT *destination, uint32_t count)
-{
-	return ToStored(source, destination, count, FORMATS);
-}
-
-bool KRXPConvertType(const KRPOOL *source, KRXPPOOL *destination, uint32_t count)
-{
-	return ToStored(source, destination, count, POOLS);
-}
-
-bool KRXPConvertType(const KRPRIMITIVETYPE *source, KRXPPRIMITIVETYPE *destination, uint32_t count)
-{
-	return ToStored(source, destination, count, PRIMITIVETYPES);
-}
-
-bool KRXPConvertType(const KRTEXTUREADDRESS *source, KRXPTEXTUREADDRESS *destination, uint32_t count)
-{
-	return ToStored(source, destination, count, TEXTUREADDRESSES);
-}
-
-bool KRXPConvertType(const KRTEXTUREFILTERTYPE *source, KRXPTEXTUREFILTERTYPE *destination, uint32_t count)
-{
-	return ToStored(source, destination, count, TEXTUREFILTERTYPES);
-}
+CONVERT_BOTH_WAYS(FORMAT, FORMATS)
+CONVERT_BOTH_WAYS(POOL, POOLS)
+CONVERT_BOTH_WAYS(PRIMITIVETYPE, PRIMITIVETYPES)
+CONVERT_BOTH_WAYS(TEXTUREADDRESS, TEXTUREADDRESSES)
+CONVERT_BOTH_WAYS(TEXTUREFILTERTYPE, TEXTUREFILTERTYPES)

@@ -98,7 +98,7 @@ float Vec2AngleClamp(const KRVECTOR2 *a, const KRVECTOR2 *b)
 void Vec3GetYaw(KRVECTOR3 direction, float *yaw)
 {
 	if (direction.x > 0 || direction.x < 0)
-		*yaw = std::atan2(direction.y, direction.x) * DEGREES;
+		*yaw = std::atan(direction.y / direction.x) * DEGREES + (direction.x < 0 ? 180.0f : 0.0f);
 	else
 		*yaw = direction.y > 0 ? 90.0f : 270.0f;
 	if (*yaw < 0)

@@ -96,6 +96,7 @@ int32_t XFont::Init(const char *name, int32_t size, uint32_t flags)
 	m_fScale = float(size) / float(m_nHeight) * (4.0f / 3) * rows / columns;
 	if (m_fScale >= 0.98f && m_fScale <= 1.02f)
 		m_fScale = 1;
+	m_fNarrow = gPlatformApp ? gPlatformApp->GetWideScreenFactor() : 1;
 	return 1;
 }
 
@@ -157,17 +158,20 @@ uint32_t XFont::GetNextCharacter(const char *text, uint32_t *code)
 XFont::Drawn XFont::FindGlyph(uint32_t code) const
 {
 	if (const auto found = m_Codes.find(code); found != m_Codes.end())
-		return {&m_aGlyphs[found->second], this, m_fScale};
+		return {&m_aGlyphs[found->second], this, m_fScale, m_fScale * m_fNarrow};
 	if (gSymbolFont)
 		if (const auto found = gSymbolFont->m_Codes.find(code); found != gSymbolFont->m_Codes.end())
-			return {&gSymbolFont->m_aGlyphs[found->second], gSymbolFont, gSymbolFont->m_fScale * float(m_nSize)};
-	return {nullptr, this, m_fScale};
+		{
+			const float scale = gSymbolFont->m_fScale * float(m_nSize);
+			return {&gSymbolFont->m_aGlyphs[found->second], gSymbolFont, scale, scale * m_fNarrow};
+		}
+	return {nullptr, this, m_fScale, m_fScale * m_fNarrow};
 }
 
 float XFont::GetAdvance(uint32_t code) const
 {
 	const Drawn drawn = FindGlyph(code);
-	return float(drawn.glyph ? drawn.glyph->advance : m_aGlyphs[0].advance) * drawn.scale;
+	return float(drawn.glyph ? drawn.glyph->advance : m_aGlyphs[0].advance) * drawn.across;
 }
 
 int32_t XFont::GetTextWidth(const char *text, int32_t length, bool firstLineOnly) const
@@ -310,7 +314,7 @@ void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectan
 		if (const Drawn drawn = FindGlyph(code); drawn.glyph)
 		{
 			AddQuad(drawn, x, y);
-			x += float(drawn.glyph->advance) * drawn.scale;
+			x += float(drawn.glyph->advance) * drawn.across;
 		}
 	}
 	DrawQuads(colour);
@@ -319,14 +323,14 @@ void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectan
 void XFont::AddQuad(const Drawn &drawn, float x, float y) const
 {
 	const Glyph &glyph = *drawn.glyph;
-	float left = x + float(glyph.offsetX) * drawn.scale;
+	float left = x + float(glyph.offsetX) * drawn.across;
 	float top = y + float(glyph.offsetY) * drawn.scale;
-	if (drawn.scale == 1) // then texels meet the display's pixels
+	if (drawn.across == 1) // then texels meet the display's pixels
 	{
 		left = std::floor(left + 0.5f);
 		top = std::floor(top + 0.5f);
 	}
-	const float right = left + std::max(1.0f, std::floor(float(glyph.width) * drawn.scale + 0.5f));
+	const float right = left + std::max(1.0f, float(glyph.width) * drawn.across);
 	const float bottom = top + std::max(1.0f, float(glyph.height) * drawn.scale);
 
 	const KRVIEWPORT &viewport = gKRRenderer->GetViewport();

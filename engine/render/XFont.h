@@ -66,7 +66,7 @@ private:
 	{
 		const Glyph *glyph; // null when no font has the character
 		const XFont *font;
-		float scale;
+		float scale, across; // pixels for a texel, down and across
 	};
 
 	const char *ReadGlyphs(const uint8_t *file, uint32_t size); // null, or what is wrong
@@ -82,6 +82,7 @@ private:
 	uint32_t m_dwFlags = 0;       // only told apart
 	int32_t m_nHeight = 1;        // texels
 	float m_fScale = 1;           // pixels for a texel
+	float m_fNarrow = 1;          // less across, so that letters keep their shape on a wide screen
 	std::vector<Glyph> m_aGlyphs; // the first stands for characters that no font has
 	std::unordered_map<uint32_t, uint32_t> m_Codes;
 	std::vector<int32_t> m_aPages; // textures, one use each

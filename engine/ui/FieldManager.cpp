@@ -424,7 +424,7 @@ float FieldManager::GetDisplayHeight()
 
 float FieldManager::GetWideScreenFactor()
 {
-	return gPlatformApp ? GetDisplayHeight() * 4 / 3 / (GetDisplayWidth() * gPlatformApp->GetPixelAspect()) : 1;
+	return gPlatformApp ? gPlatformApp->GetWideScreenFactor() : 1;
 }
 
 void FieldManager::UpdateAllFieldViewports()

@@ -1,20 +1,12 @@
 #include "game/flow/AppMode.h"
 
 #include <cstring>
+#include <utility>
 
 bool GetModeFromStr(const char *name, HALVECS_APP_MODE *mode)
 {
-	struct NamedMode
-	{
-		const char *name;
-		HALVECS_APP_MODE mode;
-	};
-#define NAMED(mode)                                                                                                    \
-	NamedMode                                                                                                          \
-	{                                                                                                                  \
-#mode, mode                                                                                                    \
-	}
-	static constexpr NamedMode modes[] = {
+#define NAMED(mode) std::pair(#mode, mode)
+	static constexpr std::pair<const char *, HALVECS_APP_MODE> modes[] = {
 	    NAMED(eHALVECS_STARTING_UP),
 	    NAMED(eHALVECS_AFTER_ACTION),
 	    NAMED(eHALVECS_EDITOR),
@@ -52,10 +44,10 @@ bool GetModeFromStr(const char *name, HALVECS_APP_MODE *mode)
 #undef NAMED
 	if (!name)
 		return false;
-	for (const NamedMode &candidate : modes)
-		if (!strcmp(name, candidate.name))
+	for (const auto &[candidate, value] : modes)
+		if (!strcmp(name, candidate))
 		{
-			*mode = candidate.mode;
+			*mode = value;
 			return true;
 		}
 	return false;

@@ -3,7 +3,9 @@
 #include "engine/app/TimeManager.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/physics/ProximityManager.h"
+#include "engine/render/KRRenderer.h"
 #include "engine/render/MaterialManager.h"
+#include "engine/render/TextureManager.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/PopupMessageField.h"
@@ -83,6 +85,8 @@ void HalvecsApp::CreateSoldierManagers()
 
 int32_t HalvecsApp::InitGameManagers()
 {
+	if (m_bGameManagers)
+		return 0; // the start screen was shown again
 	gMaterialManager->AcquireDefaultMaterials();
 	if (!IsQuitting())
 	{
@@ -123,15 +127,11 @@ void HalvecsApp::CheckSaveData()
 		}
 		ShowMessage("wii_nand_09", true, false, nullptr, nullptr, false, false);
 		ForceUpdate();
-		gSaveLoadSystem->InitProfileFiles();
-		gSaveLoadSystem->CreateSaveDataBanner();
+		if (gSaveLoadSystem->InitProfileFiles())
+			gSaveLoadSystem->CreateSaveDataBanner(); // the last one: it says that all the others are there
 		SetPopupMessage(nullptr);
 	}
-
-	const int32_t banner = gSaveLoadSystem->VerifySaveDataBanner();
-	if (banner == NO_SAVE_DATA)
-		gSaveLoadSystem->CreateSaveDataBanner();
-	else if (banner)
+	if (gSaveLoadSystem->VerifySaveDataBanner())
 		ShowMessage("wii_nand_07", true, true, "app.mainmenu()", "app.wiidatamanage()", false, false);
 }
 
@@ -153,10 +153,10 @@ void HalvecsApp::Refresh(const KRAbsoluteTime &now)
 	}
 	if (m_nMode == eHALVECS_LOADING)
 		m_nPendingMode = eHALVECS_PLAY;
-	const bool change = m_nPendingMode != m_nMode;
-	if (change)
+	const HALVECS_APP_MODE previous = m_nMode;
+	if (m_nPendingMode != m_nMode)
 		SetAppMode(m_nPendingMode);
-	SetRenderFlag(!change);
+	SetRenderFlag(m_nMode == previous); // not drawn while it changes, but while play waits for the end of a pause
 	BaseApp::Refresh(now);
 }
 
@@ -214,9 +214,7 @@ void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
 		ShowScreen(new HalvecsStartScreen(m_pRootField));
 		break;
 	case eHALVECS_PLAY:
-		gWiimoteDevice->EnableRumble(true);
-		gWiimoteDevice->ShowCursor(false);
-		gpVibration->Pause(false);
+		EnterPlay(previous);
 		break;
 	case eHALVECS_MAIN_MENU:
 		gWiimoteDevice->ShowCursor(true);
@@ -232,6 +230,7 @@ void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
 	case eHALVECS_OPTIONS:
 		if (previous == eHALVECS_HOME_MENU)
 			previous = m_nPauseReturnMode == eHALVECS_PLAY ? eHALVECS_PAUSE_MENU : eHALVECS_MAIN_MENU;
+		ShowBackdrop();
 		if (!GetUIStateManager()->RunUIState("optionsUI-wii", previous))
 			m_nPendingMode = previous; // a broken page file must not lock the player in
 		GetBaseField()->ShowCrawler2();
@@ -239,6 +238,29 @@ void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
 	default:
 		break;
 	}
+}
+
+void HalvecsApp::EnterPlay(HALVECS_APP_MODE previous)
+{
+	SetClearColor(0, 0, 0, 0);
+	if (GetBaseField())
+		GetBaseField()->SetFieldVisible(false);
+	gWiimoteDevice->EnableRumble(true);
+	gKRRenderer->SetAllCurrentStates(0);
+	gTextureManager->ResetTexturesSet();
+	if (previous != eHALVECS_HOME_MENU && previous != eHALVECS_PAUSE_MENU)
+	{
+		if (IsPaused())
+		{
+			m_nMode = eHALVECS_PLAY_WAIT; // play is still asked for, and begins when the pause ends
+			return;
+		}
+		gTimeManager->SetMapTime(KRMilliTime());
+	}
+	HoldWorld(false);
+	gpVibration->Pause(false);
+	SetPauseFlag(false);
+	gWiimoteDevice->ShowCursor(false);
 }
 
 BaseField *HalvecsApp::GetBaseField() const

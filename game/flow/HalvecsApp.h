@@ -50,6 +50,7 @@ protected:
 private:
 	HALVECS_APP_MODE HandleExitAppMode(HALVECS_APP_MODE next); // the mode that is really entered
 	void HandleEnterAppMode(HALVECS_APP_MODE previous);
+	void EnterPlay(HALVECS_APP_MODE previous);
 	void CheckSaveData();
 	void ShowBackdrop();
 	void ShowScreen(Field *screen); // full size; it replaces the current one

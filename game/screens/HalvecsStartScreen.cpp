@@ -141,18 +141,15 @@ void HalvecsStartScreen::AdvanceState()
 		if (m_nStrapTicksLeft >= 1)
 			SetState(m_dwState == STRAP_A ? STRAP_B : STRAP_A);
 		else if (!m_bFadingOut)
-			StartFadeOut();
+		{
+			m_tFadeStart = Now();
+			m_bFadingOut = true;
+		}
 	}
 	else if (m_dwState <= MOVIE)
 		SetState(m_dwState + 1);
 	else
 		SetState(SERVICES);
-}
-
-void HalvecsStartScreen::StartFadeOut()
-{
-	m_tFadeStart = Now();
-	m_bFadingOut = true;
 }
 
 int32_t HalvecsStartScreen::FieldIdle()
@@ -168,14 +165,12 @@ int32_t HalvecsStartScreen::FieldIdle()
 	}
 	if (m_dwState < MOVIE)
 	{
-		const bool first = m_nStrapTicksLeft == 200;
 		--m_nStrapTicksLeft;
 		if (--m_nTicksLeft <= 0)
 		{
 			AdvanceState();
 			return 0;
 		}
-		m_bFadingIn |= first;
 	}
 	m_bMayAccept = true;
 	return 0;
@@ -183,6 +178,12 @@ int32_t HalvecsStartScreen::FieldIdle()
 
 int32_t HalvecsStartScreen::FieldRedraw()
 {
+	// Before anything is drawn: the bars beside the page must fade with it.
+	if (m_bFadingIn)
+		FadeIn();
+	else if (m_bFadingOut)
+		FadeOut();
+
 	ClearPicture();
 	if (m_bMoviePlaying)
 		return Field::FieldRedraw();
@@ -190,8 +191,30 @@ int32_t HalvecsStartScreen::FieldRedraw()
 		return 1;
 	ImageField::FieldRedraw();
 	if (m_bFadingIn || m_bFadingOut)
-		DrawFade();
+		gRenderUtility->DrawScreenSpaceDarkeningPolygon(m_fFadeLevel, m_fFadeLevel, m_fFadeLevel, 1);
 	return 1;
+}
+
+void HalvecsStartScreen::FadeIn()
+{
+	const float faded = static_cast<float>(Now() - m_tFadeStart) / FADE_MILLISECONDS;
+	m_fFadeLevel = std::clamp(faded, 0.0f, 1.0f);
+	if (faded <= 1)
+		return;
+	m_bFadingIn = false;
+	m_nTicksLeft = PAGE_TICKS;
+	if (!m_tClickAllowed)
+		m_tClickAllowed = Now() + 1000;
+}
+
+void HalvecsStartScreen::FadeOut()
+{
+	const float faded = static_cast<float>(Now() - m_tFadeStart) / FADE_MILLISECONDS;
+	m_fFadeLevel = std::clamp(1 - faded, 0.0f, 1.0f);
+	if (faded <= 1)
+		return;
+	m_bFadingOut = false;
+	SetState(GetNextPage());
 }
 
 // On a wide screen the pages leave bars at the sides, which match them.
@@ -212,48 +235,23 @@ void HalvecsStartScreen::ClearPicture() const
 	gKRRenderer->SetViewport(own);
 }
 
-void HalvecsStartScreen::DrawFade()
+// The strap pages count as one.
+uint32_t HalvecsStartScreen::GetNextPage()
 {
-	const float faded = static_cast<float>(Now() - m_tFadeStart) / FADE_MILLISECONDS;
-	if (m_bFadingIn)
-	{
-		m_fFadeLevel = std::clamp(faded, 0.0f, 1.0f);
-		if (faded > 1)
-		{
-			m_nTicksLeft = PAGE_TICKS;
-			m_bFadingIn = false;
-			if (!m_tClickAllowed)
-				m_tClickAllowed = Now() + 1000;
-		}
-		Darken();
-		return;
-	}
-	m_fFadeLevel = std::clamp(1 - faded, 0.0f, 1.0f);
-	Darken();
-	if (faded > 1)
-	{
-		m_bFadingOut = false;
-		SetState(m_dwState < LEGAL ? static_cast<uint32_t>(LEGAL) : std::min<uint32_t>(m_dwState + 1, SERVICES));
-	}
+	return m_dwState < LEGAL ? LEGAL : m_dwState < SERVICES ? m_dwState + 1 : SERVICES;
 }
 
-void HalvecsStartScreen::Darken() const
-{
-	gRenderUtility->DrawScreenSpaceDarkeningPolygon(m_fFadeLevel, m_fFadeLevel, m_fFadeLevel, 1);
-}
-
-void HalvecsStartScreen::SkipTo(uint32_t state)
+void HalvecsStartScreen::SkipPage()
 {
 	m_bFadingIn = m_bFadingOut = false;
-	m_fFadeLevel = 1;
 	EndMovie();
-	SetState(state);
+	SetState(GetNextPage());
 }
 
 int32_t HalvecsStartScreen::FieldKey(int32_t pressed, int32_t)
 {
 	if (pressed)
-		SkipTo(m_dwState < LEGAL ? static_cast<uint32_t>(LEGAL) : std::min<uint32_t>(m_dwState + 1, SERVICES));
+		SkipPage();
 	return 1;
 }
 
@@ -273,13 +271,11 @@ int32_t HalvecsStartScreen::FieldMouse(uint32_t, uint32_t held, uint32_t, float,
 	if (!(held & ~POINTER_INSIDE))
 		return 1;
 	if (m_dwState > STRAP_B)
+		SkipPage();
+	else if (!m_bFadingIn && Now() >= m_tClickAllowed)
 	{
-		SkipTo(std::min<uint32_t>(m_dwState + 1, SERVICES));
-		return 1;
+		m_nStrapTicksLeft = 0;
+		AdvanceState();
 	}
-	if (m_bFadingIn || Now() < m_tClickAllowed)
-		return 0;
-	m_nStrapTicksLeft = 0;
-	AdvanceState();
-	return 1;
+	return 1; // also when it came too early: nobody else shall take it for an answer
 }

@@ -35,21 +35,19 @@ public:
 		SERVICES = 8,
 		DONE = 255
 	};
-	static uint32_t GetState() { return m_dwState; }
+	static uint32_t m_dwState; // for the whole run: another start screen begins where the last one ended
 
 private:
 	void SetState(uint32_t state);
-	void SkipTo(uint32_t state);
+	void SkipPage();
+	static uint32_t GetNextPage();
 	void ShowPage(const char *picture, bool accept);
 	void PlayOpeningMovie();
 	void EndMovie();
 	void StartGame();
-	void StartFadeOut();
-	void DrawFade();
-	void Darken() const;
+	void FadeIn();
+	void FadeOut();
 	void ClearPicture() const;
-
-	static uint32_t m_dwState; // for the whole run: another start screen begins where the last one ended
 
 	MovieField *m_pMovie = nullptr; // a child
 	float m_fFadeLevel = 0;         // 0 black to 1 the full picture

@@ -112,6 +112,7 @@ AILock::~AILock()
 void AIInit(bool mono)
 {
 	gMono = mono;
+	gLimiter = {}; // or it would hold down what comes for what was loud before
 	gTaken = OSGetTime() * AI_RATE / 1000;
 	if (ConsoleClock::IsFixed())
 		return;

@@ -58,11 +58,12 @@ int32_t GetHostPath(const char *path, std::string *host)
 	for (size_t start = isTemporary ? 4 : 0, end; start < full.size(); start = end + 1)
 	{
 		end = std::min(full.find('/', start), full.size());
-		if (end == start)
+		const std::string step = full.substr(start, end - start);
+		if (step.empty() || step == ".")
 			continue;
-		if (full[start] == '.')
+		if (step[0] == '.')
 			return NAND_RESULT_INVALID;
-		*host += "/" + full.substr(start, end - start);
+		*host += "/" + step;
 		struct stat status;
 		if (lstat(host->c_str(), &status) == 0 && S_ISLNK(status.st_mode))
 			return NAND_RESULT_ACCESS;
@@ -98,6 +99,22 @@ void RemoveDrafts()
 		if (entry.path().filename().string().starts_with(DRAFT))
 			std::filesystem::remove(entry.path(), error);
 	}
+}
+
+// Whatever is missing afterwards is an error of the copy, or the old file would be lost with it.
+void CopyContents(const char *path, NANDFileInfo *copy)
+{
+	NANDFileInfo old;
+	int32_t result = NANDOpen(path, &old);
+	if (result == 0)
+	{
+		char buffer[4096];
+		while ((result = NANDRead(&old, buffer, sizeof(buffer))) > 0)
+			NANDWrite(copy, buffer, static_cast<uint32_t>(result));
+		NANDClose(&old);
+	}
+	if (result < 0 && copy->error == 0)
+		copy->error = result;
 }
 
 std::string FindSaveFolder()
@@ -159,17 +176,8 @@ int32_t NANDOpenForReplacement(const char *path, NANDFileInfo *file, bool keepCo
 	if (!file->stream)
 		return GetResult(errno);
 
-	NANDFileInfo old;
-	if (keepContents && type == 1 && NANDOpen(path, &old) == 0)
-	{
-		char buffer[4096];
-		int32_t got;
-		while ((got = NANDRead(&old, buffer, sizeof(buffer))) > 0)
-			NANDWrite(file, buffer, static_cast<uint32_t>(got));
-		if (got < 0)
-			file->error = got;
-		NANDClose(&old);
-	}
+	if (keepContents && type == 1)
+		CopyContents(path, file);
 	return 0;
 }
 

@@ -4,11 +4,13 @@
 #include "engine/audio/KRAudioManager.h"
 #include "platform/console/console.h"
 #include "platform/console/dvd.h"
+#include "platform/console/kpad.h"
 #include "platform/console/nand.h"
 #include "platform/console/os.h"
 #include "platform/console/sc.h"
 #include "platform/wii/SaveLoadSystem.h"
 #include "platform/wii/VeltraneEngine.h"
+#include "platform/wii/WiimoteDevice.h"
 
 #include <cstdio>
 
@@ -63,11 +65,11 @@ void ShowForAMoment(const char *text)
 	ConsoleWait();
 }
 
-// The A and B buttons held on the first remote, as bits 0 and 1.
-uint32_t ReadButtons()
+uint32_t ReadPressedButton()
 {
-	const ConsoleInput input = ConsoleReadInput();
-	return (input.mouseButtons | input.gamepadButtons) & 3;
+	KPADStatus sample;
+	int32_t status;
+	return KPADReadEx(0, &sample, 1, &status) ? sample.pressed : 0;
 }
 
 void RemoveCorruptFile(const char *fileName)
@@ -125,7 +127,11 @@ void DiskErrorDisableSound(bool disable)
 	if (!gAudioManager || disable == bSoundDisabled)
 		return;
 	if (disable)
+	{
 		gAudioManager->StopAllSounds(true);
+		if (gWiimoteDevice)
+			gWiimoteDevice->ControlMotors(false);
+	}
 	bSoundDisabled = disable;
 }
 
@@ -136,14 +142,11 @@ int32_t NANDDisplayError(const char *text, bool waitForButton)
 		std::fprintf(stderr, "%s\n", text);
 		return -1;
 	}
-	uint32_t held = ReadButtons();
 	while (!HasPlayerGivenUp())
 	{
-		const uint32_t before = held;
-		held = ReadButtons();
-		const uint32_t pressed = held & ~before;
-		if (waitForButton && (pressed == 1 || pressed == 2))
-			return pressed == 1;
+		const uint32_t pressed = ReadPressedButton();
+		if (waitForButton && (pressed == KPADA || pressed == KPADB))
+			return pressed == KPADA;
 		ShowForAMoment(text);
 	}
 	gSaveLoadSystem->m_bBusy = false; // nothing may wait for a save that has failed

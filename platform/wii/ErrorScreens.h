@@ -18,7 +18,8 @@ int32_t DVDReadAsyncCheckForError();
 // DVDRead that waits in this way. -1 only when the player has given up.
 int32_t DVDReadOrWait(DVDFileInfo *file, void *destination, uint32_t size, uint32_t offset);
 
-void DiskErrorDisableSound(bool disable); // sounds come back when the game plays them again
+// Silences the remote's motor, too. Sounds come back when the game plays them again.
+void DiskErrorDisableSound(bool disable);
 
 // Every result of the save folder comes through here, and is returned. Ordinary ones show nothing. A fault of the
 // medium stays on the screen; a corrupt file is removed and noted down first.

@@ -154,36 +154,6 @@ bool SaveLoadSystem::FindNext(SaveFolderListing *listing, std::string *name, uin
 	return false;
 }
 
-bool SaveLoadSystem::FindFirstFileInFolder(FindFileHandle *listing, std::string *name)
-{
-	return FindFirst(listing, name, 1);
-}
-
-bool SaveLoadSystem::FindNextFileInFolder(FindFileHandle listing, std::string *name)
-{
-	return FindNext(listing, name, 1);
-}
-
-void SaveLoadSystem::CloseFindFileHandle(FindFileHandle listing)
-{
-	delete listing;
-}
-
-bool SaveLoadSystem::FindFirstFolder(FindFolderHandle *listing, std::string *name)
-{
-	return FindFirst(listing, name, 2);
-}
-
-bool SaveLoadSystem::FindNextFolder(FindFolderHandle listing, std::string *name)
-{
-	return FindNext(listing, name, 2);
-}
-
-void SaveLoadSystem::CloseFindFolderHandle(FindFolderHandle listing)
-{
-	delete listing;
-}
-
 bool SaveLoadSystem::ProfileIsUsed(int32_t slot) const
 {
 	return m_Profiles[slot].used;

@@ -45,12 +45,12 @@ public:
 	void SetMaxFolderSize(uint32_t size) { m_nMaxFolderSize = size; }
 
 	// The files and the folders of the folder that is open
-	bool FindFirstFileInFolder(FindFileHandle *listing, std::string *name);
-	bool FindNextFileInFolder(FindFileHandle listing, std::string *name);
-	void CloseFindFileHandle(FindFileHandle listing);
-	bool FindFirstFolder(FindFolderHandle *listing, std::string *name);
-	bool FindNextFolder(FindFolderHandle listing, std::string *name);
-	void CloseFindFolderHandle(FindFolderHandle listing);
+	bool FindFirstFileInFolder(FindFileHandle *listing, std::string *name) { return FindFirst(listing, name, 1); }
+	bool FindNextFileInFolder(FindFileHandle listing, std::string *name) { return FindNext(listing, name, 1); }
+	void CloseFindFileHandle(FindFileHandle listing) { delete listing; }
+	bool FindFirstFolder(FindFolderHandle *listing, std::string *name) { return FindFirst(listing, name, 2); }
+	bool FindNextFolder(FindFolderHandle listing, std::string *name) { return FindNext(listing, name, 2); }
+	void CloseFindFolderHandle(FindFolderHandle listing) { delete listing; }
 
 	// Profiles. Names are compared with their letter case.
 	bool ProfileIsUsed(int32_t slot) const;

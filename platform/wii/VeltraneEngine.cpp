@@ -222,7 +222,8 @@ void VeltraneEngine::DrawAnimatedCursor()
 	ShowPlain(TEXC, TEXA);
 	gTextureManager->SetTexture(0, m_nCursorTexture);
 
-	const float halfWidth = 0.5f * float(m_nCursorWidth) / kDisplayWidth;
+	const float narrower = kNormalAspect / m_fDisplayAspect; // it stays round on a wide screen
+	const float halfWidth = 0.5f * float(m_nCursorWidth) / kDisplayWidth * narrower;
 	const float halfHeight = 0.5f * float(m_nCursorHeight) / kDisplayHeight;
 	const float x = m_fCursorX - float(m_nHotSpotX) / kDisplayWidth;
 	const float y = m_fCursorY - 0.5f * float(m_nHotSpotY) / kDisplayHeight;

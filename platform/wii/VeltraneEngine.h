@@ -44,7 +44,7 @@ public:
 	// Shows one frame with this text alone; called again and again while an error lasts
 	void LowLevelError(const char *text);
 
-	// Movie frames: full-range YCbCr planes of 8 bits, U and V of half the size, in the texture layout GXI8
+	// Movie frames: full-range YCbCr planes of 8 bits, row by row, U and V of half the size
 	void THPGXYuv2RgbSetup();
 	void THPGXYuv2RgbDraw(const void *y, const void *u, const void *v, float left, float top, int16_t width,
 	                      int16_t height, float right, float bottom); // fractions of the renderer's viewport

@@ -84,10 +84,10 @@ WiimoteDevice::~WiimoteDevice()
 
 void WiimoteDevice::ProcessInput()
 {
-	ProcessMainRemote();
-	ProcessSecondRemote();
 	KPADSetAiming(!m_bCursorShown && !IsHomeMenuOpen() && !gFieldManager->IsPointerCaptured() &&
 	              GetBinding(WIIMOTE_AIM_X));
+	ProcessMainRemote();
+	ProcessSecondRemote();
 
 	if (m_bCursorShown && !std::exchange(m_bCursorMade, true))
 		gVeltraneEngine->InitAnimatedCursor("crosshair_cursor", 64, 64, 0, 0);
@@ -221,19 +221,19 @@ void WiimoteDevice::ProcessButton(Remote &remote, int32_t input, bool pressed)
 			return;
 		remote.bound |= bit;
 		SendInput(input, 1, second);
+		return;
 	}
+
 	// A release follows its press: a trigger must not stay pulled because a menu has opened meanwhile.
-	else if (remote.bound & bit)
-	{
-		remote.bound &= ~bit;
+	const bool wasBound = remote.bound & bit, wasFields = m_nFieldButtons & bit;
+	remote.bound &= ~bit;
+	m_nFieldButtons &= ~bit;
+	if (input == WIIMOTE_HOME)
+		return; // or the menu that its press has opened would close again
+	if (wasBound)
 		SendInput(input, 0, second);
-	}
-	else if (m_nFieldButtons & bit)
-	{
-		m_nFieldButtons &= ~bit;
-		if (input != WIIMOTE_HOME)
-			SendToFields(input);
-	}
+	else if (wasFields)
+		SendToFields(input);
 }
 
 // True when a press is nobody else's any more.
@@ -332,7 +332,7 @@ void WiimoteDevice::ProcessPointer()
 			Aim();
 		return;
 	}
-	if (!m_bPointerMoved && m_Main.wheel == 0)
+	if (IsHomeMenuOpen() || (!m_bPointerMoved && m_Main.wheel == 0))
 		return;
 	float x, y;
 	GetCursorPos(&x, &y);

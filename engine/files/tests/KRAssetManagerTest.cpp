@@ -234,14 +234,14 @@ TEST(KRAssetManager, WritesNewAssetsIntoTheOutputLibrary)
 {
 	TestFolders folders;
 	folders.PutOnDisc("libs.txt", "outlib /");
-	folders.PutOnDisc("txt/old.txt", "old");
-	std::filesystem::create_directory(folders.m_Root / "save/txt");
+	folders.PutOnDisc("scn/old.scn", "old");
+	std::filesystem::create_directory(folders.m_Root / "save/data/scn");
 	KRAssetManager assets("AssetManager", "libs.txt");
-	KRResourceFile *file = assets.OpenOutputFile("txt", "new", nullptr, true);
+	KRResourceFile *file = assets.OpenOutputFile("scn", "new", nullptr, true);
 	ASSERT_TRUE(file);
 	file->WriteString("new");
 	EXPECT_TRUE(assets.CloseOutputFile(file));
-	EXPECT_EQ(GetAsset("txt", "new"), "new");
+	EXPECT_EQ(GetAsset("scn", "new"), "new");
 	EXPECT_EQ(assets.OpenOutputFile("wtx", "new", nullptr, true), nullptr); // the library has no such kind
 }
 

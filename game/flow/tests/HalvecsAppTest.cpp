@@ -9,6 +9,7 @@
 #include "engine/script/Variable.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/PopupMessageField.h"
+#include "game/flow/Dossier.h"
 #include "platform/console/console.h"
 #include "platform/console/os.h"
 
@@ -107,6 +108,47 @@ TEST(HalvecsApp, AFrameHasItsOrder)
 	EXPECT_EQ(app.GetAppMode(), eHALVECS_MAIN_MENU);
 	EXPECT_EQ(app.Frame(), "idle command world draw");
 	EXPECT_EQ(app.GetSceneName(), "town");
+}
+
+TEST(HalvecsApp, PlayBeginsWhenThePauseEnds)
+{
+	NotedApp app;
+	app.Start();
+	app.SetPauseFlag(true);
+	app.RequestMode(eHALVECS_PLAY);
+	app.Frame();
+	EXPECT_EQ(app.Frame(), "idle mode command draw") << "what holds the pause can be seen and answered";
+	EXPECT_EQ(app.GetAppMode(), eHALVECS_PLAY_WAIT);
+	app.SetPauseFlag(false);
+	app.Frame();
+	EXPECT_EQ(app.GetAppMode(), eHALVECS_PLAY);
+
+	gCommander->ParseCommandLine("app.home()");
+	app.Frame();
+	EXPECT_TRUE(app.IsPaused());
+	gCommander->ParseCommandLine("app.home()");
+	app.Frame();
+	EXPECT_EQ(app.GetAppMode(), eHALVECS_PLAY);
+	EXPECT_FALSE(app.IsPaused());
+}
+
+// Scripts and cheats name any mode at any moment.
+TEST(HalvecsApp, EveryModeCanFollowTheStartScreen)
+{
+	NotedApp app;
+	app.Start();
+	for (int32_t mode = eHALVECS_STARTING_UP; mode <= eHALVECS_TUTORIAL_MENU; ++mode)
+	{
+		if (mode == eHALVECS_HOME_MENU)
+			continue; // only its button opens it
+		app.RequestMode(eHALVECS_START_SCREEN);
+		app.Frame();
+		app.InitGameManagers();
+		ASSERT_NE(gDossier, nullptr);
+		app.RequestMode(mode);
+		for (int frame = 0; frame < 3; ++frame)
+			app.Frame();
+	}
 }
 
 TEST(HalvecsApp, EveryWayOutEndsAfterTheRunningFrame)

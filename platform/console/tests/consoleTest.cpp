@@ -2,13 +2,11 @@
 #include "platform/console/gx.h"
 #include "platform/console/os.h"
 #include "platform/console/tests/TestGamepad.h"
+#include "platform/console/tests/TestInput.h"
 #include "platform/console/vi.h"
-
-#include <SDL.h>
 
 #include <csignal>
 #include <cstdlib>
-#include <cstring>
 #include <gtest/gtest.h>
 #include <memory>
 
@@ -24,35 +22,6 @@ protected:
 		ConsoleClock::SetFixed(true);
 		ConsoleReadInput();
 		ConsoleReadText();
-	}
-
-	static void PushKey(SDL_Scancode scancode, bool down)
-	{
-		SDL_Event event = {};
-		event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
-		event.key.keysym.scancode = scancode;
-		event.key.keysym.sym = SDL_GetKeyFromScancode(scancode);
-		SDL_PushEvent(&event);
-	}
-
-	static void PushText(const char *text)
-	{
-		SDL_Event event = {};
-		event.type = SDL_TEXTINPUT;
-		std::strcpy(event.text.text, text);
-		SDL_PushEvent(&event);
-	}
-
-	static void PushMouse(int x, int y, int movedX, int movedY)
-	{
-		SDL_Event event = {};
-		event.type = SDL_MOUSEMOTION;
-		event.motion.windowID = 1;
-		event.motion.x = x;
-		event.motion.y = y;
-		event.motion.xrel = movedX;
-		event.motion.yrel = movedY;
-		SDL_PushEvent(&event);
 	}
 };
 

@@ -1,6 +1,9 @@
 #include "platform/wii/ErrorScreens.h"
 
+#include "engine/app/PlatformApp.h"
 #include "engine/files/KRFile.h"
+#include "platform/console/kpad.h"
+#include "platform/wii/VeltraneEngine.h"
 #include "tests/TestFolders.h"
 
 #include <cstdlib>
@@ -42,4 +45,16 @@ TEST(ErrorScreens, ACorruptSaveFileIsRemovedAndNotedDownOnce)
 		EXPECT_EQ(folders.ReadSaved(std::string("data/") + name), "");
 	}
 	EXPECT_STREQ(folders.ReadSaved("data/Corrupt.txt").c_str(), "Game0.txt");
+}
+
+TEST(ErrorScreens, AnErrorIsAnsweredWithAOrB)
+{
+	const VeltraneEngine engine;
+	bResetSystem = false; // they would end the wait
+	bShutdownSystem = false;
+	for (const uint32_t button : {KPADA, KPADB})
+	{
+		KPADFeed(0, {{.held = button, .pressed = button}});
+		EXPECT_EQ(NANDDisplayError("Lost", true), button == KPADA);
+	}
 }

@@ -1,5 +1,9 @@
 #include "platform/wii/tests/RemoteFixture.h"
 
+#include "engine/script/Variable.h"
+
+#include <utility>
+
 TEST_F(RemoteTest, ASetShadowsTheOneBelowAndUncoversIt)
 {
 	PutAsset("bnd", "soldier", "# the soldier's\r\nmouse, 0, gun, fire, 1\r\n\r\nmouse, 1, gun, aim, 1");
@@ -58,4 +62,24 @@ TEST_F(RemoteTest, ScriptsBindInputs)
 	EXPECT_EQ(input.HandleCommand("mouse.verb", nullptr, 0, nullptr), 1) << "the remote has no words";
 	EXPECT_EQ(input.HandleCommand("keyboard.verb", nullptr, 0, nullptr), 1);
 	EXPECT_EQ(input.HandleCommand("list", nullptr, 0, nullptr), 0);
+}
+
+TEST_F(RemoteTest, AMouseOfItsOwnKnowsItsWords)
+{
+	struct Mouse : MouseDevice
+	{
+		using MouseDevice::MouseDevice;
+		bool ShowCursor(bool show) override { return std::exchange(m_bCursorShown, show); }
+		bool IsShown() const { return m_bCursorShown; }
+	} mouse(3);
+	EXPECT_EQ(mouse.HandleCommand("invert", nullptr, 0), 1);
+	EXPECT_TRUE(mouse.IsInverted());
+	EXPECT_EQ(mouse.HandleCommand("show", nullptr, 0), 1);
+	EXPECT_TRUE(mouse.IsShown());
+	Variable off;
+	off.CreateFromText("0");
+	Variable *arguments[] = {&off};
+	EXPECT_EQ(mouse.HandleCommand("show", arguments, 1), 1);
+	EXPECT_FALSE(mouse.IsShown());
+	EXPECT_EQ(mouse.HandleCommand("jump", nullptr, 0), 0);
 }

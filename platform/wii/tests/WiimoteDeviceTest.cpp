@@ -11,6 +11,7 @@ TEST_F(RemoteTest, AStreamOfSamplesBecomesTheseLines)
 	     "mouse, 1, gun, reload(), 1\n"
 	     "mouse, 2, gun, aimed, 2\n"
 	     "mouse, 3, gun, zoom, 0\n"
+	     "mouse, 8, app, home, 3\n"
 	     "mouse, 13, legs, forward, 1\n"
 	     "mouse, 15, legs, left, 1\n"
 	     "mouse, 17, eyes, yaw, 1\n"
@@ -31,6 +32,8 @@ TEST_F(RemoteTest, AStreamOfSamplesBecomesTheseLines)
 	    {Release(KPADC), "gun.aime(0.000000, 0);"},
 	    {Press(KPADUp), "gun.zoom(1.000000, 0);"},
 	    {Release(KPADUp), ""},
+	    {Press(KPADHome), "app.home(1.000000, 0);"},
+	    {Release(KPADHome), ""},
 	    {Press(KPADOne), ""}, // nobody wants it
 	    {Press(KPADA | KPADB), ""},
 

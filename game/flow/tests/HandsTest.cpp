@@ -1,0 +1,165 @@
+#include "engine/script/Commander.h"
+#include "engine/script/Variable.h"
+#include "engine/ui/FieldManager.h"
+#include "engine/ui/UIStateManager.h"
+#include "game/flow/HalvecsApp.h"
+#include "platform/console/console.h"
+#include "platform/console/tests/TestGamepad.h"
+#include "platform/console/tests/TestInput.h"
+#include "platform/wii/WiimoteDevice.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+#include <string>
+
+namespace
+{
+// The game in its main menu, with a player before it.
+struct Hands : testing::Test
+{
+	Hands()
+	{
+		ConsoleClock::SetFixed(true);
+		EXPECT_EQ(app.InitApp(""), 0);
+		gCommander->AddEvent("app.mainmenu()", 0u, 0);
+		Frames(5);
+	}
+	~Hands() override { ConsoleClock::SetFixed(false); }
+
+	void Frames(int count)
+	{
+		while (count--)
+			app.MainLoop();
+	}
+	void Tap(SDL_Scancode key)
+	{
+		PushKey(key, true);
+		PushKey(key, false);
+		Frames(4);
+	}
+	void Tap(SDL_GameControllerButton button)
+	{
+		gamepad.Press(button, true);
+		Frames(1);
+		gamepad.Press(button, false);
+		Frames(3);
+	}
+	void ClickOn(const char *button)
+	{
+		const auto *field = dynamic_cast<Field *>(gCommander->FindCommandHandler(button));
+		ASSERT_NE(field, nullptr) << button;
+		const KRVIEWPORT &place = field->GetViewport();
+		PushMouse(place.x + place.width / 2, place.y + place.height / 2, 1, 1);
+		Frames(1);
+		PushClick(SDL_BUTTON_LEFT, true);
+		PushClick(SDL_BUTTON_LEFT, false);
+		Frames(4);
+	}
+	// The page of the options, or the mode's number
+	std::string Where() const
+	{
+		const UIStateManager::State *page = GetUIStateManager()->GetCurrentState();
+		return page ? page->name : std::to_string(app.GetAppMode());
+	}
+
+	TestGamepad gamepad;
+	HalvecsApp app;
+};
+} // namespace
+
+TEST_F(Hands, MouseKeysAndGamepadWalkTheMenusAlike)
+{
+	const struct
+	{
+		const char *name;
+		std::function<void()> toOptions, toDisplay, back;
+	} hands[] = {
+	    {"keys", [&] { Tap(SDL_SCANCODE_RETURN); }, // the first button that can be pressed is selected
+	     [&]
+	     {
+		     Tap(SDL_SCANCODE_DOWN);
+		     Tap(SDL_SCANCODE_SPACE);
+	     },
+	     [&] { Tap(SDL_SCANCODE_ESCAPE); }},
+	    {"gamepad", [&] { Tap(SDL_CONTROLLER_BUTTON_A); },
+	     [&]
+	     {
+		     gamepad.Push(SDL_CONTROLLER_AXIS_LEFTY, 32767);
+		     Frames(2);
+		     gamepad.Push(SDL_CONTROLLER_AXIS_LEFTY, 0);
+		     Frames(2);
+		     Tap(SDL_CONTROLLER_BUTTON_A);
+	     },
+	     [&] { Tap(SDL_CONTROLLER_BUTTON_B); }},
+	    {"mouse", [&] { ClickOn("options"); }, [&] { ClickOn("display"); },
+	     [&]
+	     {
+		     PushClick(SDL_BUTTON_RIGHT, true);
+		     PushClick(SDL_BUTTON_RIGHT, false);
+		     Frames(4);
+	     }},
+	};
+	const std::string menu = std::to_string(eHALVECS_MAIN_MENU);
+	for (const auto &hand : hands)
+	{
+		SCOPED_TRACE(hand.name);
+		EXPECT_EQ(Where(), menu);
+		hand.toOptions();
+		EXPECT_EQ(Where(), "optionsmain");
+		hand.toDisplay();
+		EXPECT_EQ(Where(), "optionshud");
+		hand.back();
+		EXPECT_EQ(Where(), "optionsmain");
+		hand.back();
+		EXPECT_EQ(Where(), menu);
+	}
+}
+
+TEST_F(Hands, TheConsoleOpensByItsKeyAndRunsWhatIsTyped)
+{
+	Tap(SDL_SCANCODE_F1);
+	Frames(1);
+	PushText("app.options()");
+	PushKey(SDL_SCANCODE_RETURN, true);
+	PushKey(SDL_SCANCODE_RETURN, false);
+	Frames(4);
+	EXPECT_EQ(Where(), "optionsmain") << "and leaving the menu has closed the console";
+	Tap(SDL_SCANCODE_ESCAPE);
+	EXPECT_EQ(Where(), std::to_string(eHALVECS_MAIN_MENU));
+
+	Tap(SDL_SCANCODE_F1);
+	Tap(SDL_SCANCODE_ESCAPE);
+	Tap(SDL_SCANCODE_RETURN);
+	EXPECT_EQ(Where(), "optionsmain") << "the keys are buttons again";
+}
+
+TEST_F(Hands, InPlayTheMouseAimsAndShoots)
+{
+	struct Soldier : CommandHandler
+	{
+		Soldier() { RegisterAs("soldier"); }
+		uint32_t GetCommandHandlerType() const override { return FourCC("Test"); }
+		int32_t HandleCommand(const char *word, Variable **arguments, int32_t, Variable *) override
+		{
+			heard += word + (" " + arguments[0]->ConvertToText()) + ";";
+			return 0;
+		}
+		std::string heard;
+	} soldier;
+	gCommander->ParseCommandLine("input.bind(\"mouse\", 17, \"soldier\", \"yaw\", 1)");
+	gCommander->ParseCommandLine("input.bind(\"mouse\", 1, \"soldier\", \"fire\", 3)");
+
+	// The click that starts the game is held into it.
+	PushClick(SDL_BUTTON_LEFT, true);
+	Frames(1);
+	app.RequestMode(eHALVECS_PLAY);
+	Frames(3);
+	PushClick(SDL_BUTTON_LEFT, false);
+	Frames(2);
+	EXPECT_EQ(soldier.heard, "");
+	PushMouse(0, 0, 100, 0);
+	PushClick(SDL_BUTTON_LEFT, true);
+	PushClick(SDL_BUTTON_LEFT, false);
+	Frames(3);
+	EXPECT_EQ(soldier.heard, "fire 1;yaw 6;fire 0;");
+}

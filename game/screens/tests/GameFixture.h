@@ -1,0 +1,48 @@
+#pragma once
+
+#include "game/flow/HalvecsApp.h"
+#include "game/screens/HalvecsStartScreen.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+
+// What a new process begins with
+struct FreshStart
+{
+	explicit FreshStart(uint32_t startPage);
+	~FreshStart();
+};
+
+// The whole program, and the hands of a player. Usually it begins behind the pages of the start screen.
+class Game : FreshStart
+{
+public:
+	explicit Game(uint32_t startPage = HalvecsStartScreen::SERVICES);
+
+	void Wait(int64_t milliseconds); // at least one frame; long times pass in tenths of a second
+	void Press(uint32_t button, bool fromKeys = true);
+	void Click(const char *field, float across = 0.5f); // from its left edge, 0, to its right one, 1
+	void Run(const std::string &line);                  // a script's
+
+	std::string GetPage() const; // the options page, else the screen
+	// In place of the disc's own. The text must live as long as the game.
+	void PutAsset(const char *kind, const char *name, const char *text);
+
+	HalvecsApp app;
+
+private:
+	float m_fPointerX = 0, m_fPointerY = 0;
+};
+
+// The sample disc, and a player who has never saved
+struct GameTest : testing::Test
+{
+	GameTest();
+	~GameTest() override;
+
+	const std::string m_sDisc, m_sEarlierSave;
+	const std::filesystem::path m_Save;
+};

@@ -1,0 +1,109 @@
+#include "game/screens/tests/GameFixture.h"
+
+#include "engine/audio/KRAudioManager.h"
+#include "engine/render/XFont.h"
+#include "engine/ui/CrawlerField.h"
+#include "engine/ui/FieldManager.h"
+#include "platform/console/kpad.h"
+
+#include <functional>
+
+// The ways through the front end, as a player takes them
+
+TEST_F(GameTest, AVolumeIsHeardAtOnceAndThereAtTheNextStart)
+{
+	{
+		Game game(HalvecsStartScreen::BEFORE_ALL);
+		game.Wait(2000);
+		for (int i = 0; i < 10 && game.app.GetAppMode() == eHALVECS_START_SCREEN; ++i)
+		{
+			game.Press(KPADA, false);
+			game.Wait(700);
+		}
+		ASSERT_EQ(game.GetPage(), "mainmenu");
+		game.Click("options");
+		game.Click("sound");
+		ASSERT_EQ(game.GetPage(), "optionssound");
+		game.Click("musicbar", 0.25f);
+		EXPECT_NEAR(gAudioManager->GetMusicVolume(), 0.25f, 0.05f);
+		game.Click("apply");
+		EXPECT_EQ(game.GetPage(), "optionsmain");
+		game.Click("back");
+		EXPECT_EQ(game.GetPage(), "mainmenu");
+	}
+
+	// The same way with keys or gamepad, but back without applying
+	Game game;
+	ASSERT_EQ(game.GetPage(), "mainmenu");
+	const float volume = gAudioManager->GetMusicVolume();
+	EXPECT_NEAR(volume, 0.25f, 0.05f);
+	game.Press(KPADA);
+	game.Press(KPADA);
+	ASSERT_EQ(game.GetPage(), "optionssound");
+	game.Press(KPADRight);
+	EXPECT_GT(gAudioManager->GetMusicVolume(), volume);
+	game.Press(KPADB);
+	EXPECT_NEAR(gAudioManager->GetMusicVolume(), volume, 0.001f);
+	game.Press(KPADB);
+	EXPECT_EQ(game.GetPage(), "mainmenu");
+}
+
+TEST_F(GameTest, BrokenPagesLeaveAWayBack)
+{
+	const struct
+	{
+		const char *kind, *name, *text, *page;
+	} files[] = {
+	    {"xml", "optionsUI-wii", "<ui start=\"optionsmain\"><state", "mainmenu"},
+	    {"xml", "optionsUI-wii", "<ui start=\"a\"><state name=\"a\" class=\"OptionsMain\" layout=\"none\"/></ui>", "a"},
+	    {"txt", "optionsmain-wii", "fm.page(nowhere)\nfm.new(ButtonField)\n)))((\n", "optionsmain"},
+	};
+	for (const auto &file : files)
+	{
+		SCOPED_TRACE(file.text);
+		Game game;
+		game.PutAsset(file.kind, file.name, file.text);
+		testing::internal::CaptureStderr();
+		game.Click("options");
+		EXPECT_NE(testing::internal::GetCapturedStderr().find(file.name), std::string::npos);
+		EXPECT_EQ(game.GetPage(), file.page);
+		game.Press(KPADB);
+		EXPECT_EQ(game.GetPage(), "mainmenu");
+	}
+}
+
+// On no page is an asset or a text missing, and no label is wider than its place.
+TEST_F(GameTest, EveryLanguageFitsOnEveryPage)
+{
+	Game game;
+	XFont *font = gXFontManager->GetXFont(Look::FONT, Look::TEXT_SIZE);
+	const std::function<void(const Field &)> check = [&](const Field &field)
+	{
+		const auto *text = dynamic_cast<const TextField *>(&field);
+		if (text && !dynamic_cast<const CrawlerField *>(text))
+		{
+			const std::string &words = text->GetText();
+			const int32_t width = font->GetTextWidth(words.c_str(), static_cast<int32_t>(words.size()), false);
+			EXPECT_LE(width, field.GetViewport().width) << words;
+			EXPECT_EQ(words.find('_'), std::string::npos) << words << " is a key without a text";
+		}
+		for (const Field *child : field.GetFieldChildren())
+			check(*child);
+	};
+
+	testing::internal::CaptureStderr();
+	for (const char *language : {"english", "uk", "german", "french", "spanish", "italian"})
+	{
+		SCOPED_TRACE(language);
+		game.Run(std::string("app.lang(") + language + ")");
+		for (const char *line :
+		     {"app.options()", "uimngr.signal(select_sound)", "uimngr.signal(select_hud)", "app.mainmenu()"})
+		{
+			game.Run(line);
+			game.Wait(100);
+			check(*gFieldManager->GetRootField());
+		}
+	}
+	EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+	gXFontManager->ReleaseXFont(font);
+}
