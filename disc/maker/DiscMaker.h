@@ -51,3 +51,6 @@ void MakeTextures(DiscWriter &disc);
 void MakeSounds(DiscWriter &disc);
 void MakeMusic(DiscWriter &disc);
 void MakeInterface(DiscWriter &disc);
+void MakeStartPages(DiscWriter &disc);
+void MakeBackdrop(DiscWriter &disc);
+void MakeBanners(DiscWriter &disc);

@@ -1,6 +1,7 @@
 #include "disc/maker/DiscMaker.h"
 #include "disc/maker/Patterns.h"
 #include "disc/maker/Picture.h"
+#include "disc/maker/Shapes.h"
 #include "disc/maker/TextureFile.h"
 
 #include <algorithm>
@@ -27,37 +28,11 @@ constexpr KRCOLORVALUE LIGHT{0.86f, 0.89f, 0.84f, 1};
 constexpr KRCOLORVALUE ACCENT{0.95f, 0.76f, 0.42f, 1};
 constexpr KRCOLORVALUE ACCENT_DARK{0.46f, 0.38f, 0.23f, 0.95f};
 
-// Positions are texels from the cell's middle. A shape is the distance to its edge, negative inside.
-
-KRCOLORVALUE Fill(const KRCOLORVALUE &colour, float shape)
-{
-	return {colour.r, colour.g, colour.b, colour.a * Step(0.5f, -0.5f, shape)};
-}
-
-KRCOLORVALUE Over(const KRCOLORVALUE &below, const KRCOLORVALUE &above)
-{
-	const float alpha = above.a + below.a * (1 - above.a);
-	if (alpha <= 0)
-		return above;
-	const auto mix = [&](float b, float a) { return (a * above.a + b * below.a * (1 - above.a)) / alpha; };
-	return {mix(below.r, above.r), mix(below.g, above.g), mix(below.b, above.b), alpha};
-}
-
-KRCOLORVALUE Outlined(const KRCOLORVALUE &inside, const KRCOLORVALUE &rim, float width, float shape)
-{
-	return Over(Fill(inside, shape), Fill(rim, std::max(shape, -shape - width)));
-}
+// Positions are texels from the cell's middle.
 
 float Frame(float x, float y, float radius = 10)
 {
 	return RoundedBox(x, y, CELL / 2.0f - 1, CELL / 2.0f - 1, radius);
-}
-
-float Line(float x, float y, float fromX, float fromY, float toX, float toY, float width)
-{
-	const float dx = toX - fromX, dy = toY - fromY;
-	const float along = std::clamp(((x - fromX) * dx + (y - fromY) * dy) / (dx * dx + dy * dy), 0.0f, 1.0f);
-	return std::hypot(x - fromX - along * dx, y - fromY - along * dy) - width / 2;
 }
 
 // Points to the right
@@ -114,7 +89,7 @@ KRCOLORVALUE PaintPart(int part, float x, float y)
 	case FRAME_PRESSED:
 		return Outlined(ACCENT_DARK, ACCENT, 4, Frame(x, y));
 	case FRAME_DISABLED:
-		return Outlined({SLATE.r, SLATE.g, SLATE.b, 0.45f}, FAINT, 2, Frame(x, y));
+		return Outlined({SLATE.r, SLATE.g, SLATE.b, 0.62f}, FAINT, 2, Frame(x, y));
 	case BOX:
 		return Outlined(PANEL, RIM, 2, Frame(x, y, 14));
 	case ROW:

@@ -15,7 +15,8 @@ namespace
 using Recipe = void (*)(DiscWriter &disc);
 
 // One line for each recipe, in the order in which they build on each other.
-const std::vector<Recipe> recipes = {MakeTextures, MakeInterface, MakeFonts, MakeSounds, MakeMusic};
+const std::vector<Recipe> recipes = {MakeTextures, MakeInterface, MakeFonts,  MakeStartPages,
+                                     MakeBackdrop, MakeBanners,   MakeSounds, MakeMusic};
 
 // The engine writes to the save folder only, so the disc grows as the home in a save folder of its own.
 std::filesystem::path OpenWorkshop(const std::filesystem::path &workshop)

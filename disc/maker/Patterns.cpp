@@ -16,8 +16,21 @@ int Wrapped(int value, int period)
 // The slope that the grid's corner gives to the noise around it, at an offset from that corner.
 float Slope(int x, int y, uint32_t seed, float dx, float dy)
 {
-	const float angle = TURN * Chance(x, y, seed);
-	return std::cos(angle) * dx + std::sin(angle) * dy;
+	struct Directions
+	{
+		float x[256], y[256];
+		Directions()
+		{
+			for (int i = 0; i < 256; ++i)
+			{
+				x[i] = std::cos(TURN * static_cast<float>(i) / 256);
+				y[i] = std::sin(TURN * static_cast<float>(i) / 256);
+			}
+		}
+	};
+	static const Directions directions; // most of the time would go into sines
+	const auto i = static_cast<size_t>(256 * Chance(x, y, seed));
+	return directions.x[i] * dx + directions.y[i] * dy;
 }
 
 } // namespace
@@ -86,10 +99,4 @@ KRCOLORVALUE Mix(const KRCOLORVALUE &from, const KRCOLORVALUE &to, float share)
 KRCOLORVALUE Shade(const KRCOLORVALUE &colour, float factor)
 {
 	return {colour.r * factor, colour.g * factor, colour.b * factor, colour.a};
-}
-
-float RoundedBox(float x, float y, float halfWidth, float halfHeight, float radius)
-{
-	const float dx = std::abs(x) - halfWidth + radius, dy = std::abs(y) - halfHeight + radius;
-	return std::hypot(std::max(dx, 0.0f), std::max(dy, 0.0f)) + std::min(std::max(dx, dy), 0.0f) - radius;
 }

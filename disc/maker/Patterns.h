@@ -25,9 +25,6 @@ float Step(float low, float high, float value);
 KRCOLORVALUE Mix(const KRCOLORVALUE &from, const KRCOLORVALUE &to, float share);
 KRCOLORVALUE Shade(const KRCOLORVALUE &colour, float factor); // alpha stays
 
-// How far a point lies outside a rounded rectangle around the origin; negative inside.
-float RoundedBox(float x, float y, float halfWidth, float halfHeight, float radius);
-
 // The brightness of a surface of this height under light from the top left; 1 where it is flat.
 template <typename Height>
 float Relief(const Height &height, float u, float v, float strength)

@@ -347,6 +347,7 @@ void AddSpeech(SoundBank &bank)
 			bank.Add({.name = std::string(prefix) + line, .nearRange = 6, .farRange = 80, .type = VOICE}, voice, 0.95f,
 			         speed);
 	}
+	bank.AddChoice({.name = "random_voice_sample", .type = VOICE}, std::size(TEAM) * std::size(SQUAD));
 	for (const auto &[line, text] : COMMAND)
 		bank.Add({.name = std::string("co_") + line, .type = OFFICER}, ThroughRadio(Say(text)), 0.7f, 0.94f);
 }

@@ -34,7 +34,11 @@
 #include "engine/ui/UIStateManager.h"
 #include "platform/console/console.h"
 #include "platform/console/os.h"
+#include "platform/wii/HomeMenuManager.h"
+#include "platform/wii/InputManager.h"
+#include "platform/wii/MouseDevice.h"
 #include "platform/wii/VeltraneEngine.h"
+#include "platform/wii/VibrationSystem.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -65,6 +69,7 @@ BaseApp::~BaseApp()
 	m_pObstacleManager.reset();
 	m_pPathManager.reset();
 	m_pRenderUtility.reset();
+	m_pInputManager.reset();
 	m_pScriptManager.reset();
 	m_pProximityManager.reset();
 	m_pZoomManager.reset();
@@ -155,6 +160,7 @@ void BaseApp::CreateManagers()
 	m_pParticleManager = std::make_unique<ParticleManager>();
 	m_pRenderUtility = std::make_unique<RenderUtility>();
 	m_pScriptManager = std::make_unique<ScriptManager>();
+	m_pInputManager = std::make_unique<InputManager>();
 	m_pPhysicsManager = std::make_unique<PhysicsManager>();
 	CreateSoldierManagers();
 	m_pCollisionTable = std::make_unique<MaterialCollisionTable>();
@@ -193,6 +199,8 @@ void BaseApp::MainLoop()
 	m_pTimeManager->UpdateTime();
 	const KRAbsoluteTime now = m_pTimeManager->GetGameTime();
 	m_pAudioManager->Update();
+	m_pInputManager->ProcessInput();
+	ProcessText();
 	for (std::string line = ConsoleNextCommand(); !line.empty(); line = ConsoleNextCommand())
 		m_pCommander->AddEvent(line.c_str(), 0u, 0);
 	m_pFieldManager->ProcessFieldIdle();
@@ -204,6 +212,23 @@ void BaseApp::MainLoop()
 	if (m_bRender)
 		Render();
 	++m_nPasses;
+}
+
+// Text goes to the field that has asked for it. One key shows and hides the script console.
+void BaseApp::ProcessText()
+{
+	ConsoleWriteText(m_pFieldManager->IsTextWritten());
+	for (const char32_t character : ConsoleReadText())
+	{
+		const auto code = static_cast<int32_t>(character);
+		if (character != kConsoleKey)
+		{
+			m_pFieldManager->ProcessFieldKey(1, code);
+			m_pFieldManager->ProcessFieldKey(0, code);
+		}
+		else if (!gHomeMenuManager || !gHomeMenuManager->IsLoaded())
+			m_pConsole->SetFieldVisible(!m_pConsole->IsFieldVisible());
+	}
 }
 
 void BaseApp::Refresh(const KRAbsoluteTime &now)
@@ -258,6 +283,7 @@ void BaseApp::SetPauseFlag(bool pause)
 		m_pTimeManager->Start();
 	}
 	m_pAudioManager->Pause(pause);
+	gpVibration->Pause(pause);
 }
 
 // Closed fields may be in the middle of their own event.
@@ -318,6 +344,10 @@ void BaseApp::WriteFrameRate() const
 
 void BaseApp::SetInputFocus(CommandHandler *focus)
 {
+	if (m_pInputFocus)
+		m_pInputManager->UnloadBindings(m_pInputFocus->GetName());
+	if (focus)
+		m_pInputManager->LoadBindings(focus->GetName());
 	m_pInputFocus = focus;
 }
 
@@ -429,6 +459,10 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 		return 0;
 	case FourCC("hire"):
 		m_bHighResolutionMeshes = flag(0);
+		return 0;
+	case FourCC("inve"):
+		if (gMouseDevice)
+			gMouseDevice->SetInvert(!gMouseDevice->IsInverted());
 		return 0;
 	case FourCC("paus"):
 		SetPauseFlag(count ? flag(0) : !m_bPaused);

@@ -14,6 +14,7 @@ class CameraManager;
 class Commander;
 class Environment;
 class FieldManager;
+class InputManager;
 class KRAudioManager;
 class KRConstants;
 class KRLanguageStrings;
@@ -122,6 +123,7 @@ private:
 
 	void CreateManagers();
 	void CreateWatchLines();
+	void ProcessText();
 	void Render();
 	void TakeStatistics();
 	void WriteFrameRate() const; // appends it to a file in the save folder
@@ -144,6 +146,7 @@ private:
 	std::unique_ptr<ParticleManager> m_pParticleManager;
 	std::unique_ptr<RenderUtility> m_pRenderUtility;
 	std::unique_ptr<ScriptManager> m_pScriptManager;
+	std::unique_ptr<InputManager> m_pInputManager;
 	std::unique_ptr<PhysicsManager> m_pPhysicsManager;
 	std::unique_ptr<MaterialCollisionTable> m_pCollisionTable;
 

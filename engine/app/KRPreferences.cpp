@@ -3,6 +3,7 @@
 #include "engine/audio/KRAudioManager.h"
 #include "platform/wii/SaveLoadSystem.h"
 #include "platform/wii/VeltraneEngine.h"
+#include "platform/wii/WiimoteDevice.h"
 
 #include <endian.h>
 #include <iterator>
@@ -77,6 +78,10 @@ void KRPreferences::SetPref(PREF_TYPE type, uint32_t index, int32_t value)
 void KRPreferences::ApplyVideoPrefs() const
 {
 	gVeltraneEngine->SetBrightnessFromPref(GetPref(PREF_VIDEO, 0));
+	if (!gWiimoteDevice)
+		return;
+	gWiimoteDevice->SetSensitivity(GetPref(PREF_VIDEO, 18));
+	gWiimoteDevice->SetDeadZoneScale(GetPref(PREF_VIDEO, 19));
 }
 
 void KRPreferences::ApplySoundPrefs() const

@@ -20,7 +20,7 @@ public:
 	int32_t GetPref(PREF_TYPE type, uint32_t index) const; // -1 where there is none
 	void SetPref(PREF_TYPE type, uint32_t index, int32_t value);
 
-	void ApplyVideoPrefs() const; // to the video device
+	void ApplyVideoPrefs() const; // to the video device and the remote
 	void ApplySoundPrefs() const; // to the audio manager
 
 private:

@@ -8,6 +8,7 @@
 #include "platform/console/os.h"
 #include "platform/console/vi.h"
 #include "platform/wii/VeltraneEngine.h"
+#include "platform/wii/WiimoteDevice.h"
 
 PlatformApp *gPlatformApp = nullptr;
 volatile bool bResetSystem = false;
@@ -80,6 +81,8 @@ void PlatformApp::WiiHandleResetAndPowerButtons()
 		return;
 	if (gAudioManager)
 		gAudioManager->StopAllSounds(true);
+	if (gWiimoteDevice)
+		gWiimoteDevice->ControlMotors(false);
 	if (m_pVideoDevice)
 		VIWaitForRetrace();
 }

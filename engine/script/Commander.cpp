@@ -165,9 +165,6 @@ void Commander::ParseCommandLine(const char *text)
 {
 	if (!text)
 		return;
-	if (m_bTrace)
-		Trace("run", text);
-
 	const ScriptRun run;
 	if (const int tooMany = run.CountLine(); tooMany > 0)
 	{
@@ -189,6 +186,8 @@ void Commander::ParseCommandLine(const char *text)
 		*end = '\0';
 		if (std::count(statement, end, '"') % 2)
 			Report(statement, "has a quote without an end");
+		if (m_bTrace)
+			Trace("run", statement);
 		Expression(statement).Evaluate();
 		if (!more)
 			return;

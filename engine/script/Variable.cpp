@@ -214,7 +214,11 @@ void Variable::SetFromText(const char *text)
 	else if (m_Kind == Float)
 		SetNumber(strtof(text, nullptr));
 	else if (m_Kind == Hex || !(m_Kind & NUMERIC_KINDS))
+	{
+		const std::string name = m_sName; // a handler's variable would bring its own
 		CreateFromText(text);
+		m_sName = name;
+	}
 	else
 	{
 		if (strtof(text, nullptr) < 0)
@@ -244,6 +248,8 @@ bool Variable::PointAtConsoleVariable(const char *text)
 	CommandHandler *handler = gCommander ? gCommander->FindCommandHandler(text) : nullptr;
 	if (!handler)
 		return false;
+	m_Kind = None; // some handlers know every name and have no value for it
+	m_pData = nullptr;
 	const char *dot = strchr(text, '.');
 	return handler->GetConsoleVariable(dot ? dot + 1 : text, this) == 0;
 }

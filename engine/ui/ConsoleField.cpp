@@ -8,7 +8,8 @@
 #include "engine/render/XFont.h"
 #include "engine/ui/EditTextField.h"
 #include "engine/ui/FieldManager.h"
-#include "platform/wii/VeltraneEngine.h"
+#include "platform/wii/InputManager.h"
+#include "platform/wii/MouseDevice.h"
 
 namespace
 {
@@ -17,12 +18,6 @@ constexpr int32_t MAX_ENTRY = 511;   // what the Commander takes as one line
 constexpr float LINE_HEIGHT = 11.2f; // pixels of a 640 x 480 screen
 constexpr int32_t TAB = 9;
 constexpr int32_t RETURN = 13;
-
-void UseBindings(const char *line)
-{
-	if (gCommander->FindCommandHandler("input"))
-		gCommander->ParseCommandLine(line);
-}
 } // namespace
 
 ConsoleField::ConsoleField(Field *parent, const KRFLOATRECT &bounds)
@@ -49,7 +44,8 @@ ConsoleField::~ConsoleField()
 
 int32_t ConsoleField::FieldIdle()
 {
-	UseBindings("input.loadbindings(default)");
+	if (gInputManager)
+		gInputManager->LoadBindings("default");
 	const std::string script = std::string(gPlatformApp->GetApplicationName()) + ".txt";
 	if (KRFileExists(script.c_str()))
 		gCommander->RunFile(script.c_str(), false);
@@ -64,17 +60,26 @@ void ConsoleField::SetFieldVisible(bool visible)
 	if (visible)
 	{
 		AcquireBackground();
-		m_bCursorWasVisible = gVeltraneEngine->IsCursorVisible();
-		gVeltraneEngine->SetCursorVisible(true);
-		UseBindings("input.loadbindings(commander)");
+		AddMessageBoxCapture(); // nothing under the console hears of what is typed and clicked here
 		m_pEntry->SetEditNow();
 	}
 	else
 	{
 		ReleaseBackground();
-		gVeltraneEngine->SetCursorVisible(m_bCursorWasVisible);
-		UseBindings("input.unloadbindings(commander)");
+		RemoveMessageBoxCapture();
 		m_pEntry->SetEditActive(false);
+	}
+	if (!gInputManager)
+		return;
+	if (visible)
+	{
+		m_bCursorWasShown = gMouseDevice->ShowCursor(true);
+		gInputManager->LoadBindings("commander");
+	}
+	else
+	{
+		gMouseDevice->ShowCursor(m_bCursorWasShown);
+		gInputManager->UnloadBindings("commander");
 	}
 }
 
@@ -105,7 +110,11 @@ int32_t ConsoleField::FieldKey(int32_t pressed, int32_t code)
 			m_Lines.pop_front();
 		Queue("com.enter()");
 	}
-	return code == TAB || code == RETURN;
+	else if (code == KEY_ESCAPE)
+		SetFieldVisible(false);
+	else
+		return 0;
+	return 1;
 }
 
 int32_t ConsoleField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, float y, float)

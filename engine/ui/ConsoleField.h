@@ -43,5 +43,5 @@ private:
 	uint32_t m_nBackgroundColour = 0x00000080;
 	std::string m_sBackground = "console";
 	int32_t m_nBackground = -1; // texture; one counted use while the console shows
-	bool m_bCursorWasVisible = false;
+	bool m_bCursorWasShown = false;
 };

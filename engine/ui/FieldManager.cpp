@@ -5,6 +5,7 @@
 #include "engine/script/Variable.h"
 #include "engine/ui/CrawlerField.h"
 #include "engine/ui/CycleField.h"
+#include "engine/ui/EditTextField.h"
 #include "engine/ui/FieldList.h"
 #include "engine/ui/MovieField.h"
 #include "engine/ui/TextField.h"
@@ -29,6 +30,16 @@ int32_t GetMenuAction(uint32_t button)
 {
 	static constexpr int32_t ACTIONS[] = {MENU_ACCEPT, MENU_BACK, 0, MENU_UP, MENU_DOWN, MENU_LEFT, MENU_RIGHT};
 	return button < std::size(ACTIONS) ? ACTIONS[button] : 0;
+}
+
+// The words for a step through the menu, which sticks send with how far they are pushed; 0 for others.
+int32_t GetDirection(const char *word)
+{
+	static constexpr const char *WORDS[] = {"up", "down", "left", "right"};
+	for (size_t i = 0; i < std::size(WORDS); ++i)
+		if (!strcmp(word, WORDS[i]))
+			return MENU_UP + static_cast<int32_t>(i);
+	return 0;
 }
 
 Field *GetLastShown(const std::vector<Field *> &captures)
@@ -227,6 +238,11 @@ int32_t FieldManager::ProcessFieldKey(int32_t pressed, int32_t code)
 	ListShown(*m_pRoot, fields);
 	std::erase_if(fields, [](const FieldHandle &field) { return !field.Get()->m_bKey; });
 	return Offer(fields, event);
+}
+
+bool FieldManager::IsTextWritten() const
+{
+	return dynamic_cast<EditTextField *>(GetKeyCapture());
 }
 
 int32_t FieldManager::SendMenuAction(int32_t action)
@@ -438,6 +454,12 @@ void FieldManager::ResetMenuCommands()
 
 int32_t FieldManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
+	if (const int32_t direction = GetDirection(word))
+	{
+		if (count && arguments[0]->GetNumber() > 0)
+			SendMenuAction(direction);
+		return 0;
+	}
 	switch (FourCC(word))
 	{
 	case FourCC("page"):

@@ -12,6 +12,6 @@ constexpr float MARGIN = 10; // pixels of a 1024 x 768 screen between a widget's
 
 constexpr uint32_t TEXT = 0xE9EDE6FF;
 constexpr uint32_t QUIET_TEXT = 0xA9B3A6FF; // what is not selected
-constexpr uint32_t DISABLED_TEXT = 0x6C7569FF;
+constexpr uint32_t DISABLED_TEXT = 0x848D81FF;
 constexpr uint32_t ACCENT = 0xF2C26BFF; // the selected field, and nothing else
 } // namespace Look

@@ -27,8 +27,11 @@
 #include "game/weapons/ZoomManager.h"
 #include "platform/console/nand.h"
 #include "platform/wii/ErrorScreens.h"
+#include "platform/wii/HomeMenuManager.h"
 #include "platform/wii/SaveLoadSystem.h"
 #include "platform/wii/VeltraneEngine.h"
+#include "platform/wii/VibrationSystem.h"
+#include "platform/wii/WiimoteDevice.h"
 
 #include <algorithm>
 #include <cctype>
@@ -67,6 +70,7 @@ int32_t HalvecsApp::InitApp(const char *commandText)
 	RegisterFieldGame();
 	m_pEnvironment = std::make_unique<HalvecsEnv>();
 	gSaveLoadSystem->SetMaxFolderSize(22);
+	m_pHomeMenuManager = std::make_unique<HomeMenuManager>();
 	m_nPendingMode = eHALVECS_START_SCREEN;
 	return 0;
 }
@@ -143,6 +147,7 @@ void HalvecsApp::CleanManagers()
 
 void HalvecsApp::Refresh(const KRAbsoluteTime &now)
 {
+	gWiimoteDevice->UpdateRumble();
 	while (DVDReadAsyncCheckForError())
 	{
 	}
@@ -166,6 +171,8 @@ void HalvecsApp::SetAppMode(HALVECS_APP_MODE mode)
 	const HALVECS_APP_MODE previous = m_nMode;
 	m_nMode = entered;
 	HandleEnterAppMode(previous);
+	if (previous == eHALVECS_HOME_MENU)
+		m_pHomeMenuManager->RestoreScreen();
 }
 
 HALVECS_APP_MODE HalvecsApp::HandleExitAppMode(HALVECS_APP_MODE next)
@@ -181,6 +188,16 @@ HALVECS_APP_MODE HalvecsApp::HandleExitAppMode(HALVECS_APP_MODE next)
 		if (m_bNunchukLost && !GetPopupMessage())
 			ShowMessage("wii_cont_01", true, false, nullptr, nullptr, false, false)->SetDismissedByPointer(false);
 		break;
+	case eHALVECS_START_SCREEN:
+		CloseField(m_currentScreen);
+		gWiimoteDevice->m_bPastStartScreen = true;
+		break;
+	case eHALVECS_PLAY:
+		if (next == eHALVECS_HOME_MENU)
+			break;
+		gWiimoteDevice->EnableRumble(false);
+		gWiimoteDevice->ShowCursor(true);
+		break;
 	default:
 		CloseField(m_currentScreen);
 	}
@@ -193,9 +210,16 @@ void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
 	switch (m_nMode)
 	{
 	case eHALVECS_START_SCREEN:
+		gWiimoteDevice->ShowCursor(false);
 		ShowScreen(new HalvecsStartScreen(m_pRootField));
 		break;
+	case eHALVECS_PLAY:
+		gWiimoteDevice->EnableRumble(true);
+		gWiimoteDevice->ShowCursor(false);
+		gpVibration->Pause(false);
+		break;
 	case eHALVECS_MAIN_MENU:
+		gWiimoteDevice->ShowCursor(true);
 		SetSplitScreenMode(false);
 		CloseField(m_currentScreen);
 		ShowBackdrop();
@@ -251,8 +275,10 @@ void HalvecsApp::ShowGuiScreen(bool show)
 
 void HalvecsApp::UpdateHomeMenu()
 {
-	if (m_nMode == eHALVECS_HOME_MENU)
+	if (m_nMode != eHALVECS_HOME_MENU && !m_pHomeMenuManager->IsLoaded())
 		return;
+	SetRenderFlag(false);
+	m_pHomeMenuManager->Update();
 }
 
 void HalvecsApp::GetDesiredTextureSizes(const char *category, uint32_t &width, uint32_t &height)
@@ -350,7 +376,15 @@ void HalvecsApp::GoToMainMenu()
 
 void HalvecsApp::OpenOrCloseHomeMenu()
 {
+	if (IsPaused())
+		gpVibration->StopAll();
 	GetConsole()->SetFieldVisible(false);
+	if (m_nMode == eHALVECS_PLAY)
+		SetPauseFlag(true);
+	if (m_nMode == eHALVECS_LEVEL_PROLOGUE)
+		m_nPendingMode = eHALVECS_LEVEL_BRIEFING;
+	if (m_nMode != eHALVECS_LOADING)
+		m_pHomeMenuManager->ReInit(m_nPendingMode);
 }
 
 void HalvecsApp::ControllerChanged(bool &lost, bool connected, const char *message)

@@ -8,6 +8,7 @@
 
 class BaseField;
 class Dossier;
+class HomeMenuManager;
 
 // The game's application object. It is always in one mode (a menu, a movie, play ...) and shows that mode's screen.
 // Anybody may request another mode; the change comes with the next frame, which is not drawn.
@@ -24,6 +25,7 @@ public:
 
 	HALVECS_APP_MODE GetAppMode() const { return m_nMode; }
 	HALVECS_APP_MODE GetPendingMode() const { return m_nPendingMode; }
+	int32_t GetMode() const override { return m_nMode; }
 	void RequestMode(int32_t mode) override { m_nPendingMode = static_cast<HALVECS_APP_MODE>(mode); }
 
 	// Screens
@@ -62,6 +64,7 @@ private:
 	FieldHandle m_baseField;
 	FieldHandle m_currentScreen;
 	std::unique_ptr<Dossier> m_pDossier;
+	std::unique_ptr<HomeMenuManager> m_pHomeMenuManager;
 	std::string m_sSceneName;
 	bool m_bSceneFromCommandLine = false; // until the first main menu
 	bool m_bGameManagers = false;

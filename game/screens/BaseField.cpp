@@ -223,6 +223,14 @@ int32_t BaseField::FieldMenu(int32_t action, int32_t)
 	return accept;
 }
 
+int32_t BaseField::GetConsoleVariable(const char *name, Variable *variable)
+{
+	if (strcmp(name, "title"))
+		return ImageField::GetConsoleVariable(name, variable);
+	variable->PointAt(name, Variable::Text, &m_sScreenName);
+	return 0;
+}
+
 int32_t BaseField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
 	const auto text = [&](int32_t index) { return arguments[index]->ConvertToText(); };

@@ -3,15 +3,21 @@
 #include "engine/audio/KRAudioManager.h"
 #include "engine/script/Commander.h"
 #include "engine/ui/TextField.h"
+#include "platform/wii/InputManager.h"
 
 MainMenu::MainMenu(Field *parent, const char *name) : GameMenuField(parent, name) {}
 
-MainMenu::~MainMenu() {}
+MainMenu::~MainMenu()
+{
+	if (gInputManager)
+		gInputManager->UnloadBindings("mainmenu");
+}
 
 int32_t MainMenu::Init()
 {
 	gAudioManager->MenuEnableMusic(true);
 	gCommander->RunRSRCFile("txt", "newmainmenu-wii");
+	gInputManager->LoadBindings("mainmenu");
 	if (auto *version = dynamic_cast<TextField *>(GetChildByName("mmversion")))
 		version->SetText("1,0,0,0", false);
 	EnableButtons();

@@ -9,6 +9,7 @@
 #include "game/flow/Dossier.h"
 
 #include <cstdio>
+#include <cstring>
 #include <string>
 
 namespace
@@ -135,6 +136,14 @@ int32_t OptionsHud::HandleCommand(const char *word, Variable **arguments, int32_
 	return MenuField::HandleCommand(word, arguments, count, result);
 }
 
+int32_t OptionsHud::GetConsoleVariable(const char *name, Variable *variable)
+{
+	if (strcmp(name, "items"))
+		return MenuField::GetConsoleVariable(name, variable);
+	variable->PointAt(name, Variable::UInt32, &m_nItems);
+	return 0;
+}
+
 OptionsSound::~OptionsSound()
 {
 	EndPreview();
@@ -211,6 +220,28 @@ void OptionsSound::SetRemoteSpeaker(bool on)
 {
 	m_bRemoteSpeaker = on;
 	gPreferences.SetPref(PREF_SOUND, REMOTE_SPEAKER, on);
+}
+
+int32_t OptionsSound::GetConsoleVariable(const char *name, Variable *variable)
+{
+	const struct
+	{
+		const char *name;
+		float value;
+	} volumes[] = {{"music", gAudioManager->GetMusicVolume()},
+	               {"effects", gAudioManager->GetSoundVolume()},
+	               {"voices", gAudioManager->GetVoiceVolume()}};
+	for (const auto &volume : volumes)
+		if (!strcmp(name, volume.name))
+		{
+			variable->Declare(name, Variable::Float);
+			variable->SetNumber(volume.value);
+			return 0;
+		}
+	if (strcmp(name, "speaker"))
+		return MenuField::GetConsoleVariable(name, variable);
+	variable->CreateFromText(m_bRemoteSpeaker ? "'cyon" : "'cyof");
+	return 0;
 }
 
 int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)

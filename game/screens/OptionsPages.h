@@ -30,6 +30,8 @@ public:
 	int32_t Init() override;
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
+	int32_t GetConsoleVariable(const char *name, Variable *variable) override; // "items"
+
 	uint32_t GetItems() const { return m_nItems; }
 
 private:
@@ -46,6 +48,8 @@ public:
 	~OptionsSound() override;
 	int32_t Init() override;
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+
+	int32_t GetConsoleVariable(const char *name, Variable *variable) override; // "music" and the other settings
 
 private:
 	void BarMoved(const char *name);

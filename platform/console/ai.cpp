@@ -135,7 +135,9 @@ void AIQuit()
 	if (gDevice)
 		SDL_CloseAudioDevice(gDevice);
 	gDevice = 0;
-	SDL_QuitSubSystem(SDL_INIT_AUDIO);
+	// Without the question it would take window events along, even where sound was never started.
+	if (SDL_WasInit(SDL_INIT_AUDIO))
+		SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
 void AIKeepTime()

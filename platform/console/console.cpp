@@ -250,8 +250,10 @@ void ConsoleClock::Advance(int64_t milliseconds)
 
 void DisplayTakeEvents()
 {
+	// Polling would stop at a mark of its own now and then, and leave the rest for the next frame.
+	SDL_PumpEvents();
 	SDL_Event event;
-	while (SDL_PollEvent(&event))
+	while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0)
 		TakeEvent(event);
 }
 
@@ -281,7 +283,8 @@ void ConsoleRumble(bool on)
 
 void ConsoleWriteText(bool on)
 {
-	writing = on;
+	if (std::exchange(writing, on) == on)
+		return;
 	if (on)
 		SDL_StartTextInput();
 	else

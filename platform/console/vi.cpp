@@ -160,7 +160,7 @@ void VIInit()
 	LoadOpenGL();
 	SDL_GL_SetSwapInterval(1);
 	SDL_ShowCursor(SDL_DISABLE); // the game draws its own
-	ConsoleWriteText(false);     // or the system's input method would look at every key
+	SDL_StopTextInput();         // or the system's input method would look at every key
 	shots = DisplayReadPlan("HALVECS_SHOT", ',');
 }
 

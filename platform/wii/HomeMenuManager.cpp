@@ -19,7 +19,7 @@
 #include "platform/wii/WiimoteDevice.h"
 
 #include <cassert>
-#include <cstring>
+#include <utility>
 
 HomeMenuManager *gHomeMenuManager = nullptr;
 
@@ -179,6 +179,7 @@ void HomeMenuManager::ReInit(int32_t mode)
 
 void HomeMenuManager::Open(int32_t mode)
 {
+	m_bLoaded = true;
 	m_nMode = mode;
 	m_RestoreLines = SaveScreenState();
 	for (const std::string &line : SaveProfileList())
@@ -198,21 +199,27 @@ void HomeMenuManager::Open(int32_t mode)
 
 void HomeMenuManager::Close()
 {
-	m_pPicture.reset();
+	m_bLoaded = false;
 	gVeltraneEngine->SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, 0));
 	gAudioManager->MenuEnableMusic(m_bMenuMusic);
 	ShowBaseField(true);
 	gBaseApp->RequestMode(m_nMode);
-	for (const std::string &line : m_RestoreLines) // they run when the screen is there again
+}
+
+void HomeMenuManager::RestoreScreen()
+{
+	for (const std::string &line : std::exchange(m_RestoreLines, {}))
 		gCommander->AddEvent(line.c_str(), 0u, 0);
 }
 
 void HomeMenuManager::Update()
 {
-	gBaseApp->SetRenderFlag(false);
+	if (m_pPicture)
+		m_pPicture->Draw();
+	if (!m_bLoaded || gBaseApp->GetMode() != eHALVECS_HOME_MENU)
+		return; // the application opens or leaves it with the next frame
 	const int32_t before = HBMGetSelectBtnNum();
 	const int32_t choice = HBMCalc(gWiimoteDevice->GetKPADStatus(0));
-	m_pPicture->Draw();
 	if (choice < 0)
 	{
 		if (HBMGetSelectBtnNum() != before)

@@ -16,8 +16,9 @@ public:
 	HomeMenuManager &operator=(const HomeMenuManager &) = delete;
 
 	void ReInit(int32_t mode); // opens it over the application's mode, or closes it
-	bool IsLoaded() const { return m_pPicture != nullptr; }
-	void Update(); // one frame of the open menu, in place of the fields
+	bool IsLoaded() const { return m_bLoaded; }
+	void Update();        // one frame of the open menu, in place of the fields
+	void RestoreScreen(); // when the application is back in its mode
 
 private:
 	struct Picture;
@@ -25,10 +26,11 @@ private:
 	void Open(int32_t mode);
 	void Close();
 
-	std::unique_ptr<Picture> m_pPicture;     // while it is open
+	bool m_bLoaded = false;
+	std::unique_ptr<Picture> m_pPicture;     // still drawn in the frame that closes the menu
 	int32_t m_nMode = 0;                     // to return to
 	bool m_bMenuMusic = false;               // played before
-	std::vector<std::string> m_RestoreLines; // commands that bring the screen's state back
+	std::vector<std::string> m_RestoreLines; // commands
 };
 
 extern HomeMenuManager *gHomeMenuManager; // null while there is none

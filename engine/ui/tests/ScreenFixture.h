@@ -22,10 +22,12 @@ private:
 	std::string m_sHeard;
 };
 
-// Takes the application's place: it notes which mode is asked for.
+// Takes the application's place: it is in the mode that the test says, and notes which one is asked for.
 struct TestApplication : BaseApp
 {
-	void RequestMode(int32_t mode) override { requested = mode; }
+	int32_t GetMode() const override { return mode; }
+	void RequestMode(int32_t next) override { requested = next; }
+	int32_t mode = 0;
 	int32_t requested = -1;
 };
 

@@ -1,6 +1,7 @@
 #include "platform/console/console.h"
 #include "platform/console/gx.h"
 #include "platform/console/os.h"
+#include "platform/console/tests/TestGamepad.h"
 #include "platform/console/vi.h"
 
 #include <SDL.h>
@@ -9,6 +10,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <gtest/gtest.h>
+#include <memory>
 
 namespace
 {
@@ -66,15 +68,27 @@ TEST_F(Console, AKeyTappedBetweenTwoReadingsIsSeenOnce)
 	EXPECT_TRUE(ConsoleReadInput().keys.none());
 }
 
-TEST_F(Console, TypedTextComesInOrderWithItsControlKeys)
+TEST_F(Console, AKeyIsEitherALetterOrAButton)
 {
+	PushText("lost");
+	PushKey(SDL_SCANCODE_TAB, true);
+	EXPECT_TRUE(ConsoleReadInput().keys[SDL_SCANCODE_TAB]);
+
+	ConsoleWriteText(true);
 	PushText("Fü");
-	PushKey(SDL_SCANCODE_BACKSPACE, true);
-	PushText("r");
-	PushKey(SDL_SCANCODE_RETURN, true);
-	ConsoleWait();
-	EXPECT_EQ(ConsoleReadText(), U"Fü\br\r");
+	for (const SDL_Scancode key : {SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F1, SDL_SCANCODE_RETURN, SDL_SCANCODE_UP})
+		PushKey(key, true);
+	PushKey(SDL_SCANCODE_TAB, false);
+	const ConsoleInput input = ConsoleReadInput();
+	EXPECT_FALSE(input.keys[SDL_SCANCODE_RETURN]);
+	EXPECT_FALSE(input.keys[SDL_SCANCODE_TAB]) << "it was pressed as a button, and is let go as one";
+	EXPECT_TRUE(input.keys[SDL_SCANCODE_UP]);
+	EXPECT_EQ(ConsoleReadText(), std::u32string(U"Fü\b") + kConsoleKey + U'\r');
 	EXPECT_EQ(ConsoleReadText(), U"");
+	ConsoleWriteText(false);
+	for (const SDL_Scancode key : {SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F1, SDL_SCANCODE_RETURN, SDL_SCANCODE_UP})
+		PushKey(key, false);
+	ConsoleReadInput();
 }
 
 TEST_F(Console, TheMousePointsIntoThePicture)
@@ -93,20 +107,15 @@ TEST_F(Console, TheMousePointsIntoThePicture)
 
 TEST_F(Console, AGamepadComesAndGoes)
 {
-	SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
-	const int device = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX,
-	                                             SDL_CONTROLLER_BUTTON_MAX, 0);
-	ASSERT_GE(device, 0) << SDL_GetError();
+	auto gamepad = std::make_unique<TestGamepad>();
 	ASSERT_TRUE(ConsoleReadInput().hasGamepad);
-	SDL_Joystick *stick = SDL_JoystickOpen(device);
-	SDL_JoystickSetVirtualAxis(stick, SDL_CONTROLLER_AXIS_LEFTY, 16384);
-	SDL_JoystickSetVirtualButton(stick, SDL_CONTROLLER_BUTTON_X, 1);
+	gamepad->Push(SDL_CONTROLLER_AXIS_LEFTY, 16384);
+	gamepad->Press(SDL_CONTROLLER_BUTTON_X, true);
 	const ConsoleInput held = ConsoleReadInput();
 	EXPECT_NEAR(held.gamepadAxes[SDL_CONTROLLER_AXIS_LEFTY], 0.5f, 0.01f);
 	EXPECT_EQ(held.gamepadButtons, 1u << SDL_CONTROLLER_BUTTON_X);
 
-	SDL_JoystickClose(stick);
-	SDL_JoystickDetachVirtual(device);
+	gamepad.reset();
 	const ConsoleInput gone = ConsoleReadInput();
 	EXPECT_FALSE(gone.hasGamepad);
 	EXPECT_EQ(gone.gamepadAxes[SDL_CONTROLLER_AXIS_LEFTY], 0);

@@ -1,0 +1,455 @@
+#include "disc/maker/DiscMaker.h"
+#include "disc/maker/Patterns.h"
+#include "disc/maker/Picture.h"
+#include "disc/maker/Shapes.h"
+#include "disc/maker/TextureFile.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+// Behind all menus: the training ground at dawn, seen from beside its gate. The left half and the sky stay quiet, for
+// there stands text; the tower, the crates and the fence lead the eye to the sun.
+
+namespace
+{
+constexpr int WIDTH = 1024, HEIGHT = 768; // texels, whatever the shape of the screen
+
+// Positions on the picture are heights of the picture: x from its middle, y from its top.
+constexpr float HORIZON = 0.60f, SUN_X = 0.25f, SUN_Y = 0.555f;
+
+constexpr KRCOLORVALUE ZENITH{0.10f, 0.15f, 0.20f, 1};
+constexpr KRCOLORVALUE SKY{0.33f, 0.40f, 0.43f, 1};
+constexpr KRCOLORVALUE HAZE{0.90f, 0.68f, 0.46f, 1};
+constexpr KRCOLORVALUE SUNLIGHT{1.00f, 0.74f, 0.42f, 1};
+constexpr KRCOLORVALUE SHADOW{0.055f, 0.075f, 0.085f, 1};
+
+KRCOLORVALUE Add(const KRCOLORVALUE &colour, const KRCOLORVALUE &light, float share)
+{
+	return {colour.r + light.r * share, colour.g + light.g * share, colour.b + light.b * share, colour.a};
+}
+
+float ToSun(float x, float y)
+{
+	return std::hypot(0.75f * (x - SUN_X), 1.5f * (y - SUN_Y));
+}
+
+// The air between: warm towards the sun, cool elsewhere
+KRCOLORVALUE Air(float x)
+{
+	return Mix({0.42f, 0.45f, 0.45f, 1}, HAZE, std::exp(-2.3f * std::abs(x - SUN_X)));
+}
+
+KRCOLORVALUE PaintSky(float x, float y)
+{
+	const float height = std::clamp(1 - y / HORIZON, 0.0f, 1.0f);
+	KRCOLORVALUE colour = Mix(Air(x), SKY, Step(0.0f, 0.40f, height));
+	colour = Mix(colour, ZENITH, Step(0.25f, 1.05f, height));
+
+	// The clouds lie on a level high above, and the sun lights them from below.
+	const float near = 1 / (height + 0.10f);
+	const float cloud = Clouds(0.5f + 0.06f * x * near, 0.12f * near, 9, 5, 64);
+	const float cover = Step(-0.05f, 0.50f, cloud) * Step(0.02f, 0.20f, height) * 0.85f;
+	const KRCOLORVALUE lit = Mix({0.25f, 0.30f, 0.34f, 1}, {1.00f, 0.66f, 0.44f, 1}, std::exp(-1.9f * ToSun(x, y)));
+	colour = Mix(colour, lit, cover);
+	return Add(colour, SUNLIGHT, 0.9f * std::exp(-5 * ToSun(x, y)) + 0.5f * std::exp(-22 * ToSun(x, y)));
+}
+
+// One behind the other, each darker and lower than the last
+KRCOLORVALUE PaintHills(KRCOLORVALUE colour, float x, float y, float texel)
+{
+	struct Ridge
+	{
+		float foot, height;
+		int cells;
+		float depth; // how much of its own colour is left
+	};
+	static constexpr Ridge RIDGES[] = {
+	    {0.575f, 0.13f, 5, 0.22f}, {0.585f, 0.085f, 7, 0.42f}, {0.60f, 0.055f, 11, 0.66f}};
+	uint32_t seed = 71;
+	for (const Ridge &ridge : RIDGES)
+	{
+		const float along = x / 4 + 0.5f;
+		float top = ridge.foot - ridge.height * (0.55f + 0.8f * Clouds(along, 0.3f, ridge.cells, 5, seed));
+		if (ridge.depth > 0.6f) // near enough to show its trees
+			top -= 0.010f * std::abs(Noise(along, 0.6f, 220, 3, seed)) +
+			       0.006f * std::abs(Noise(along, 0.2f, 410, 3, seed));
+		seed += 9;
+		KRCOLORVALUE hill = Mix(Air(x), {0.13f, 0.18f, 0.20f, 1}, ridge.depth);
+		hill = Mix(hill, Air(x), 0.85f * Step(ridge.foot - 0.4f * ridge.height, ridge.foot + 0.01f, y)); // mist
+		colour = Mix(colour, hill, Step(-texel, texel, y - top));
+	}
+	return colour;
+}
+
+KRCOLORVALUE PaintGround(float x, float y)
+{
+	const float away = 1 / (y - HORIZON + 0.004f), aside = x * away; // in eye heights
+	const float patches = Clouds(0.5f + aside / 40, away / 40, 9, 4, 91);
+	const float tufts = Clouds(0.5f + aside / 6, away / 6, 60, 3, 92) * Step(30.0f, 4.0f, away);
+	KRCOLORVALUE colour = Mix({0.15f, 0.16f, 0.13f, 1}, {0.31f, 0.27f, 0.19f, 1}, 0.5f + patches + 0.8f * tufts);
+
+	// Two ruts lead from the gate to the tower.
+	const float track = aside - 0.055f * away - 0.7f * std::sin(away / 7);
+	const float rut = std::abs(std::abs(track) - 0.5f) + 0.25f * tufts;
+	colour = Mix(colour, {0.40f, 0.33f, 0.24f, 1}, 0.6f * Step(0.95f, 0.55f, std::abs(track) + 0.8f * tufts));
+	colour = Shade(colour, 1 - 0.30f * Step(0.16f, 0.05f, rut));
+
+	// The low sun shines along the ground.
+	const float shine = std::exp(-4.5f * std::abs(x - SUN_X)) * Step(0.34f, 0.0f, y - HORIZON);
+	colour = Add(colour, SUNLIGHT, shine * (0.32f + 0.5f * tufts));
+	return Mix(colour, Air(x), std::exp(-24 * (y - HORIZON)));
+}
+
+KRCOLORVALUE PaintLand(float x, float y, float texel)
+{
+	if (y > HORIZON)
+		return PaintGround(x, y);
+	const KRCOLORVALUE sky = PaintSky(x, y);
+	return y < 0.4f ? sky : PaintHills(sky, x, y, texel);
+}
+
+struct Point
+{
+	float aside, away, up; // metres from the player's feet
+};
+
+Point operator+(const Point &a, const Point &b)
+{
+	return {a.aside + b.aside, a.away + b.away, a.up + b.up};
+}
+
+Point operator*(float factor, const Point &a)
+{
+	return {factor * a.aside, factor * a.away, factor * a.up};
+}
+
+// Things stand on the ground, darkened against the light, with the sun along their edges.
+class Ground
+{
+public:
+	Ground(Picture &picture, float aspect) : m_Picture(picture), m_fAspect(aspect) {}
+
+	// A post, a board's edge or a wire
+	void Bar(const Point &from, const Point &to, float thickness, const KRCOLORVALUE &colour = SHADOW)
+	{
+		const Spot a = Project(from), b = Project(to);
+		const float widthA = std::max(a.scale * thickness, 0.0f), widthB = std::max(b.scale * thickness, 0.0f);
+		const float most = std::max({widthA, widthB, 1.0f}) / 2 + 1;
+		const KRCOLORVALUE inAir = InAir(colour, a, b);
+		const KRCOLORVALUE rim = Mix(inAir, SUNLIGHT, 0.45f * std::exp(-2.0f * std::abs((a.x + b.x) / 2 - SUN_X)));
+		Cover(std::min(a.x, b.x) - most / HEIGHT, std::min(a.y, b.y) - most / HEIGHT,
+		      std::max(a.x, b.x) + most / HEIGHT, std::max(a.y, b.y) + most / HEIGHT,
+		      [&](float x, float y)
+		      {
+			      const float dx = (b.x - a.x) * HEIGHT, dy = (b.y - a.y) * HEIGHT;
+			      const float px = (x - a.x) * HEIGHT, py = (y - a.y) * HEIGHT;
+			      const float along = std::clamp((px * dx + py * dy) / std::max(dx * dx + dy * dy, 1e-6f), 0.0f, 1.0f);
+			      const float width = std::lerp(widthA, widthB, along);
+			      const float sideX = px - along * dx, sideY = py - along * dy;
+			      const float inside = std::clamp(width / 2 - std::hypot(sideX, sideY) + 0.5f, 0.0f, 1.0f);
+			      // The side towards the sun
+			      const float towards = (x < SUN_X ? sideX : -sideX) - sideY;
+			      KRCOLORVALUE shaded = Mix(inAir, rim, Step(0.1f, 0.5f, towards / std::max(width, 1.5f)));
+			      shaded.a = colour.a * inside * std::min(width, 1.0f);
+			      return shaded;
+		      });
+	}
+
+	// A flat face, its corners in a row around it
+	void Face(const std::array<Point, 4> &corners, const KRCOLORVALUE &colour)
+	{
+		std::array<Spot, 4> spots;
+		std::transform(corners.begin(), corners.end(), spots.begin(), [this](const Point &p) { return Project(p); });
+		const auto [left, right] = std::minmax({spots[0].x, spots[1].x, spots[2].x, spots[3].x});
+		const auto [top, bottom] = std::minmax({spots[0].y, spots[1].y, spots[2].y, spots[3].y});
+		const float turn = (spots[1].x - spots[0].x) * (spots[2].y - spots[0].y) -
+		                               (spots[1].y - spots[0].y) * (spots[2].x - spots[0].x) <
+		                           0
+		                       ? -1.0f
+		                       : 1.0f;
+		const KRCOLORVALUE inAir = InAir(colour, spots[0], spots[2]);
+		Cover(left, top, right, bottom,
+		      [&](float x, float y)
+		      {
+			      float inside = 1;
+			      for (size_t i = 0; i < 4; ++i)
+			      {
+				      const Spot &a = spots[i], &b = spots[(i + 1) % 4];
+				      const float length = std::max(std::hypot(b.x - a.x, b.y - a.y), 1e-6f);
+				      const float distance = turn * ((b.x - a.x) * (y - a.y) - (b.y - a.y) * (x - a.x)) / length;
+				      inside = std::min(inside, std::clamp(distance * HEIGHT + 0.7f, 0.0f, 1.0f));
+			      }
+			      KRCOLORVALUE shaded = inAir;
+			      shaded.a = colour.a * inside;
+			      return shaded;
+		      });
+	}
+
+	// A lamp that is still on
+	void Glow(const Point &at, float size, const KRCOLORVALUE &colour)
+	{
+		const Spot spot = Project(at);
+		const float radius = spot.scale * size / HEIGHT;
+		Cover(spot.x - 3 * radius, spot.y - 3 * radius, spot.x + 3 * radius, spot.y + 3 * radius,
+		      [&](float x, float y)
+		      {
+			      KRCOLORVALUE light = colour;
+			      light.a *= std::exp(-4 * std::hypot(x - spot.x, y - spot.y) / radius);
+			      return light;
+		      });
+	}
+
+private:
+	struct Spot
+	{
+		float x, y;
+		float scale; // texels to a metre there
+		float away;
+	};
+
+	Spot Project(const Point &point) const
+	{
+		constexpr float EYES = 1.7f;
+		const float away = std::max(point.away, 0.3f);
+		return {point.aside / away, HORIZON - (point.up - EYES) / away, HEIGHT / away, away};
+	}
+
+	KRCOLORVALUE InAir(const KRCOLORVALUE &colour, const Spot &a, const Spot &b) const
+	{
+		return Mix(Air((a.x + b.x) / 2), colour, std::exp(-(a.away + b.away) / 2 / 130));
+	}
+
+	template <typename Painter>
+	void Cover(float left, float top, float right, float bottom, const Painter &painter)
+	{
+		const auto column = [&](float x) { return (x / m_fAspect + 0.5f) * WIDTH; };
+		const int firstX = std::max(0, static_cast<int>(column(left)) - 2);
+		const int lastX = std::min(WIDTH - 1, static_cast<int>(column(right)) + 2);
+		const int firstY = std::max(0, static_cast<int>(top * HEIGHT) - 2);
+		const int lastY = std::min(HEIGHT - 1, static_cast<int>(bottom * HEIGHT) + 2);
+		for (int row = firstY; row <= lastY; ++row)
+			for (int i = firstX; i <= lastX; ++i)
+			{
+				const float x = ((static_cast<float>(i) + 0.5f) / WIDTH - 0.5f) * m_fAspect;
+				const float y = (static_cast<float>(row) + 0.5f) / HEIGHT;
+				m_Picture.At(i, row) = Over(m_Picture.At(i, row), painter(x, y));
+			}
+	}
+
+	Picture &m_Picture;
+	float m_fAspect;
+};
+
+// What stands before the sun throws a long shadow towards the player.
+void DrawShadow(Ground &ground, const Point &left, const Point &right, float height)
+{
+	constexpr Point FROM_SUN = {-0.25f, -1, 0};
+	for (float length : {2.0f, 3.0f, 4.0f}) // softer with each metre
+		ground.Face({left, right, right + length * height * FROM_SUN, left + length * height * FROM_SUN},
+		            {0.07f, 0.08f, 0.07f, 0.22f});
+}
+
+void DrawCrate(Ground &ground, const Point &corner, float size, float turn)
+{
+	const Point right = {size * std::cos(turn), size * std::sin(turn), 0};
+	const Point back = {-size * std::sin(turn), size * std::cos(turn), 0};
+	const Point up = {0, 0, size};
+	constexpr KRCOLORVALUE FRONT{0.16f, 0.15f, 0.12f, 1}, SIDE{0.11f, 0.11f, 0.10f, 1}, LID{0.62f, 0.47f, 0.30f, 1};
+	const auto board = [&](const Point &origin, const Point &along, const Point &across, float from, float to,
+	                       float factor, const KRCOLORVALUE &colour)
+	{
+		const Point a = origin + from * across, b = origin + to * across;
+		ground.Face({a, a + along, b + along, b}, Shade(colour, factor));
+	};
+	const auto side = [&](const Point &origin, const Point &along, const KRCOLORVALUE &colour)
+	{
+		board(origin, along, up, 0, 1, 0.7f, colour);
+		for (int i = 0; i < 4; ++i)
+			board(origin, along, up, 0.25f * i + 0.02f, 0.25f * i + 0.23f, 0.95f + 0.15f * Chance(i, 3, 5), colour);
+		for (float at : {0.0f, 0.88f})
+			board(origin, up, along, at, at + 0.12f, 1.35f, colour);
+	};
+	if (corner.aside > 0) // its left side shows, else its right one
+		side(corner, back, SIDE);
+	else
+		side(corner + right, back, Shade(SIDE, 2.0f));
+	side(corner, right, FRONT);
+	ground.Face({corner + up, corner + up + right, corner + up + right + back, corner + up + back}, LID);
+	ground.Bar(corner + up, corner + up + right, 0.025f, LID);
+}
+
+// Four legs, braced, a platform with a railing, a hut under a roof
+void DrawTower(Ground &ground, const Point &middle)
+{
+	constexpr float FOOT = 1.9f, HEAD = 1.35f, FLOOR = 6.2f, EAVES = 8.7f;
+	constexpr std::array<std::array<float, 2>, 4> CORNERS = {{{-1, 1}, {1, 1}, {1, -1}, {-1, -1}}};
+	const auto leg = [&](size_t i, float up)
+	{
+		const float half = std::lerp(FOOT, HEAD, std::min(up / FLOOR, 1.0f));
+		return middle + Point{half * CORNERS[i % 4][0], half * CORNERS[i % 4][1], up};
+	};
+	for (size_t i = 0; i < 4; ++i)
+	{
+		for (float low : {0.3f, 3.2f})
+		{
+			ground.Bar(leg(i, low), leg(i + 1, low + 2.7f), 0.09f);
+			ground.Bar(leg(i + 1, low), leg(i, low + 2.7f), 0.09f);
+			ground.Bar(leg(i, low + 2.8f), leg(i + 1, low + 2.8f), 0.12f);
+		}
+		ground.Bar(leg(i, 0), leg(i, EAVES), 0.20f);
+	}
+	const auto slab = [&](float half, float low, float high, const KRCOLORVALUE &colour)
+	{
+		ground.Face({middle + Point{-half, -half, low}, middle + Point{half, -half, low},
+		             middle + Point{half, -half, high}, middle + Point{-half, -half, high}},
+		            colour);
+	};
+	ground.Face({middle + Point{-2, -2, FLOOR}, middle + Point{2, -2, FLOOR}, middle + Point{2, 2, FLOOR},
+	             middle + Point{-2, 2, FLOOR}},
+	            SHADOW);
+	slab(2.0f, FLOOR - 0.15f, FLOOR + 0.1f, SHADOW);
+	slab(HEAD, FLOOR, FLOOR + 1.0f, {0.10f, 0.115f, 0.115f, 1});
+	for (size_t i = 0; i < 4; ++i)
+		for (float up : {0.55f, 1.05f})
+			ground.Bar(middle + Point{2 * CORNERS[i][0], 2 * CORNERS[i][1], FLOOR + up},
+			           middle + Point{2 * CORNERS[(i + 1) % 4][0], 2 * CORNERS[(i + 1) % 4][1], FLOOR + up}, 0.06f);
+	for (float x = -2; x <= 2; x += 1)
+		ground.Bar(middle + Point{x, -2, FLOOR}, middle + Point{x, -2, FLOOR + 1.1f}, 0.07f);
+	// The roof, seen from below, and a lamp under it
+	const auto eaves = [&](float x, float y) { return middle + Point{2.2f * x, 2.2f * y, EAVES}; };
+	ground.Face({eaves(-1, -1), eaves(1, -1), eaves(1, 1), eaves(-1, 1)}, {0.14f, 0.12f, 0.10f, 1});
+	ground.Face(
+	    {eaves(-1, -1), eaves(1, -1), middle + Point{0.7f, 0, EAVES + 1.3f}, middle + Point{-0.7f, 0, EAVES + 1.3f}},
+	    {0.085f, 0.10f, 0.105f, 1});
+	ground.Bar(eaves(-1, -1), eaves(1, -1), 0.12f);
+	ground.Glow(middle + Point{0, -1, EAVES - 0.5f}, 1.3f, {1, 0.85f, 0.55f, 0.9f});
+	// The ladder, and a mast with a flag
+	for (float x : {-0.25f, 0.25f})
+		ground.Bar(middle + Point{x, -2.6f, 0}, middle + Point{x, -2.0f, FLOOR + 0.9f}, 0.06f);
+	for (float up = 0.3f; up < FLOOR; up += 0.35f)
+		ground.Bar(middle + Point{-0.25f, -2.6f + 0.085f * up, up}, middle + Point{0.25f, -2.6f + 0.085f * up, up},
+		           0.05f);
+	const Point mast = middle + Point{1.9f, -1.9f, FLOOR};
+	ground.Bar(mast, mast + Point{0, 0, 6.2f}, 0.07f);
+	for (int fold = 0; fold < 4; ++fold) // a plain red one: there will be shooting today
+	{
+		const auto edge = [&](int i, float up) {
+			return mast +
+			       Point{0.45f * static_cast<float>(i), 0, up - 0.07f * static_cast<float>(i) + (i % 2 ? 0.06f : 0)};
+		};
+		ground.Face({edge(fold, 6.1f), edge(fold + 1, 6.1f), edge(fold + 1, 5.0f), edge(fold, 5.0f)},
+		            Shade({0.46f, 0.20f, 0.13f, 1}, fold % 2 ? 0.75f : 1.1f));
+	}
+}
+
+void DrawTarget(Ground &ground, const Point &foot)
+{
+	constexpr KRCOLORVALUE BOARD{0.17f, 0.16f, 0.14f, 1};
+	for (float x : {-0.3f, 0.3f})
+		ground.Bar(foot + Point{x, 0, 0}, foot + Point{x, 0, 1.0f}, 0.07f);
+	ground.Face({foot + Point{-0.42f, 0, 0.75f}, foot + Point{0.42f, 0, 0.75f}, foot + Point{0.42f, 0, 1.6f},
+	             foot + Point{-0.42f, 0, 1.6f}},
+	            BOARD);
+	ground.Bar(foot + Point{0, 0, 1.55f}, foot + Point{0, 0, 1.95f}, 0.38f, BOARD);
+}
+
+// From beside the player into the distance, and there across the whole ground
+void DrawFence(Ground &ground, const Point &from, const Point &to, int fields)
+{
+	const Point step = 1.0f / static_cast<float>(fields) * (to + -1.0f * from);
+	for (int i = fields - 1; i >= 0; --i) // the near ones cover the far ones
+	{
+		const Point a = from + static_cast<float>(i) * step, b = a + step;
+		for (int wire = 0; wire < 7; ++wire)
+		{
+			const Point up = {0, 0, 0.25f + 0.30f * static_cast<float>(wire)};
+			ground.Bar(a + up, b + up, 0.012f, {0.20f, 0.20f, 0.19f, 1});
+		}
+		// Barbs lean over the top.
+		const Point lean = {-0.25f, -0.1f, 0.35f}, top = {0, 0, 2.2f};
+		for (float at : {0.5f, 1.0f})
+			ground.Bar(a + top + at * lean, b + top + at * lean, 0.016f, {0.20f, 0.20f, 0.19f, 1});
+		ground.Bar(a + top, a + top + lean, 0.06f);
+		ground.Bar(a, a + top, 0.10f);
+	}
+}
+
+void DrawTent(Ground &ground, const Point &corner, bool lit)
+{
+	constexpr float LENGTH = 7, DEPTH = 4, WALL = 1.5f, RIDGE = 3;
+	const Point end = {LENGTH, 0, 0}, wall = {0, 0, WALL}, ridge = {0, DEPTH / 2, RIDGE};
+	ground.Face({corner, corner + end, corner + end + wall, corner + wall}, {0.15f, 0.16f, 0.14f, 1});
+	const Point gable = {0.5f, 0, 0};
+	ground.Face({corner + wall, corner + end + wall, corner + end + ridge + -1.0f * gable, corner + ridge + gable},
+	            {0.24f, 0.24f, 0.20f, 1});
+	if (!lit)
+		return;
+	const Point door = corner + Point{1.2f, 0, 0};
+	ground.Face({door, door + Point{0.9f, 0, 0}, door + Point{0.9f, 0, 1.4f}, door + Point{0, 0, 1.4f}},
+	            {1, 0.78f, 0.45f, 1});
+	ground.Glow(door + Point{0.45f, 0, 0.8f}, 2.5f, {1, 0.75f, 0.42f, 0.6f});
+}
+
+// High grass beside the track, the near blades over the far ones
+void DrawGrass(Ground &ground)
+{
+	constexpr int BLADES = 9000;
+	for (int i = 0; i < BLADES; ++i)
+	{
+		const float away = 3.7f + 7.5f * std::pow(1 - static_cast<float>(i) / BLADES, 2.0f);
+		const float aside = (Chance(i, 0, 95) - 0.5f) * 2 * away;
+		const float track = aside / 1.7f - 0.055f * away / 1.7f - 0.7f * std::sin(away / 1.7f / 7);
+		const float clump = Noise(0.5f + aside / 40, away / 40, 26, 26, 96) + 0.35f * Step(0.9f, 2.5f, std::abs(track));
+		if (clump < 0.12f || std::abs(track) < 0.9f)
+			continue;
+		const float height = (0.12f + 0.38f * Chance(i, 1, 95)) * std::min(1.0f, 0.4f + clump);
+		const Point foot = {aside, away, 0}, tip = {(Chance(i, 2, 95) - 0.4f) * height, 0, height};
+		ground.Bar(foot, foot + tip, 0.011f,
+		           Mix({0.09f, 0.10f, 0.08f, 0.9f}, {0.25f, 0.23f, 0.16f, 0.9f}, Chance(i, 3, 95)));
+	}
+}
+
+Picture PaintTrainingGround(float aspect)
+{
+	constexpr float TEXEL = 1.0f / HEIGHT;
+	Picture picture =
+	    Picture::Paint(WIDTH, HEIGHT, [&](float u, float v) { return PaintLand((u - 0.5f) * aspect, v, TEXEL); });
+	Ground ground(picture, aspect);
+	DrawFence(ground, {-60, 75, 0}, {75, 95, 0}, 30);
+	DrawTent(ground, {-14, 70, 0}, false);
+	DrawTent(ground, {-5, 66, 0}, true);
+	for (int i = 0; i < 6; ++i)
+		DrawTarget(ground, {-9.0f + 4.2f * static_cast<float>(i), 44, 0});
+	DrawTower(ground, {12.6f, 33, 0});
+	DrawShadow(ground, {3.9f, 13.3f, 0}, {6.7f, 13.3f, 0}, 1.5f);
+	DrawShadow(ground, {2.8f, 11.8f, 0}, {3.7f, 11.8f, 0}, 0.8f);
+	DrawCrate(ground, {4.0f, 13.2f, 0}, 1.2f, 0.12f);
+	DrawCrate(ground, {5.5f, 13.6f, 0}, 1.2f, -0.08f);
+	DrawCrate(ground, {4.6f, 13.4f, 1.2f}, 1.1f, 0.3f);
+	DrawCrate(ground, {3.0f, 11.6f, 0}, 0.8f, 0.5f);
+	DrawFence(ground, {4.2f, 3.5f, 0}, {26, 60, 0}, 20);
+	DrawGrass(ground);
+
+	// The edges fall back, the left one most; a trace of grain hides the steps between the colours.
+	return Picture::Paint(WIDTH, HEIGHT,
+	                      [&](float u, float v)
+	                      {
+		                      const int x = static_cast<int>(u * WIDTH), y = static_cast<int>(v * HEIGHT);
+		                      const float corner = std::hypot(u - 0.58f, 0.8f * (v - 0.5f));
+		                      const float light = 1 - 0.55f * Step(0.25f, 0.80f, corner);
+		                      const float grain = (Chance(x, y, 99) - 0.5f) * 0.012f;
+		                      const KRCOLORVALUE colour = Shade(picture.At(x, y), light);
+		                      return KRCOLORVALUE{colour.r + grain, colour.g + grain, colour.b + grain, 1};
+	                      });
+}
+} // namespace
+
+void MakeBackdrop(DiscWriter &disc)
+{
+	disc.Write("wtx", "default_briefing",
+	           MakeTextureFile(PaintTrainingGround(4.0f / 3), TexelFormat::RGBA8, MipLevels::One));
+	disc.Write("wtx", "default_briefing_wide",
+	           MakeTextureFile(PaintTrainingGround(16.0f / 9), TexelFormat::RGBA8, MipLevels::One));
+}

@@ -1,0 +1,116 @@
+#include "disc/maker/DiscMaker.h"
+#include "disc/maker/Lettering.h"
+#include "disc/maker/Patterns.h"
+#include "disc/maker/Picture.h"
+#include "disc/maker/Shapes.h"
+#include "disc/maker/TextureFile.h"
+
+#include <cmath>
+#include <string>
+
+// What menus carry above their buttons: the banners behind the running news and the title, the badges of rank beside
+// the player's name, and the game's own name.
+
+namespace
+{
+constexpr KRCOLORVALUE CLEAR{0, 0, 0, 0};
+constexpr KRCOLORVALUE SLATE{0.07f, 0.095f, 0.105f, 1}, SLATE_LIGHT{0.13f, 0.165f, 0.175f, 1};
+constexpr KRCOLORVALUE LIGHT{0.93f, 0.94f, 0.90f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
+
+// The game's name, cut in two as by a stencil's bridge
+void WriteName(const Lettering &bold, Picture &picture, float x, float foot, float size, float spacing)
+{
+	Picture letters(picture.GetWidth(), picture.GetHeight());
+	bold.Write(letters, x, foot, size, LIGHT, "HALVECS", Align::Left, spacing);
+	const float middle = foot - 0.27f * size, gap = std::max(0.035f * size, 0.8f);
+	for (int row = 0; row < picture.GetHeight(); ++row)
+		for (int column = 0; column < picture.GetWidth(); ++column)
+		{
+			KRCOLORVALUE dot = letters.At(column, row);
+			const float below = static_cast<float>(row) + 0.5f - middle;
+			dot.a *= Step(gap - 0.7f, gap + 0.7f, std::abs(below));
+			if (below > 0)
+				dot = {SAND.r, SAND.g, SAND.b, dot.a};
+			picture.At(column, row) = Over(picture.At(column, row), dot);
+		}
+}
+
+constexpr int WIDTH = 1024;
+constexpr float STRIP_TOP = 19, STRIP_BOTTOM = 63;
+
+// A dark strip for the running text, and below it a lighter one for the title, which fades out to the right
+Picture PaintBanner(int height)
+{
+	return Picture::Paint(WIDTH, height,
+	                      [&](float u, float v)
+	                      {
+		                      const float y = v * static_cast<float>(height);
+		                      KRCOLORVALUE colour = y < STRIP_BOTTOM ? SLATE : SLATE_LIGHT;
+		                      const bool clear = y < STRIP_TOP || y > static_cast<float>(height) - 3;
+		                      colour.a = clear ? 0 : y < STRIP_BOTTOM ? 1 : 0.9f * Step(0.9f, 0.3f, u);
+		                      const float line = std::min(std::abs(y - STRIP_TOP), std::abs(y - STRIP_BOTTOM)) - 1;
+		                      return Over(colour, Fill({SAND.r, SAND.g, SAND.b, 0.55f}, line));
+	                      });
+}
+
+// In front of the running text: it is what the camp's radio says.
+void DrawRadio(const Lettering &bold, Picture &banner)
+{
+	constexpr float X = 74, Y = (STRIP_TOP + STRIP_BOTTOM) / 2;
+	Draw(banner, X - 20, Y - 20, X + 20, Y + 20, SAND,
+	     [&](float x, float y)
+	     {
+		     const float distance = std::hypot(x - X, y - Y);
+		     const float wave = std::min(std::abs(distance - 9), std::abs(distance - 15)) - 1.3f;
+		     return std::min(distance - 3.5f, std::max(wave, std::abs(y - Y) - 0.8f * std::abs(x - X)));
+	     });
+	bold.Write(banner, X + 24, Y + 7, 20, LIGHT, "RADIO", Align::Left, 1.5f);
+}
+
+// One lozenge more for each rank
+Picture PaintBadge(int rank)
+{
+	constexpr int SIZE = 64;
+	static constexpr struct
+	{
+		float x, y;
+	} PLACES[5][5] = {{{0, 0}},
+	                  {{-11, 0}, {11, 0}},
+	                  {{-11, 8}, {11, 8}, {0, -8}},
+	                  {{0, -16}, {-16, 0}, {16, 0}, {0, 16}},
+	                  {{0, -19}, {-19, 0}, {19, 0}, {0, 19}, {0, 0}}};
+	return Picture::Paint(SIZE, SIZE,
+	                      [&](float u, float v)
+	                      {
+		                      const float x = (u - 0.5f) * SIZE, y = (v - 0.5f) * SIZE;
+		                      KRCOLORVALUE colour = Outlined(SLATE, SAND, 3, RoundedBox(x, y, 30, 30, 8));
+		                      for (int i = 0; i <= rank; ++i)
+		                      {
+			                      const float lozenge =
+			                          std::abs(x - PLACES[rank][i].x) + std::abs(y - PLACES[rank][i].y);
+			                      colour = Over(colour, Fill(SAND, lozenge - 8));
+		                      }
+		                      return colour;
+	                      });
+}
+} // namespace
+
+void MakeBanners(DiscWriter &disc)
+{
+	const auto write = [&](const char *name, const Picture &picture)
+	{ disc.Write("wtx", name, MakeTextureFile(picture, TexelFormat::RGBA8, MipLevels::All)); };
+
+	const Lettering bold(true);
+	Picture banner = PaintBanner(100);
+	DrawRadio(bold, banner);
+	write("inn_banner2", banner);
+	write("news_bar", PaintBanner(159));
+
+	Picture name = Picture::Paint(1024, 256, [](float, float) { return KRCOLORVALUE{LIGHT.r, LIGHT.g, LIGHT.b, 0}; });
+	WriteName(bold, name, 16, 190, 184, 14);
+	write("halvecs", name);
+
+	static constexpr const char *RANKS[] = {"ranks_pvt", "ranks_pfc", "ranks_lcpl", "ranks_cpl", "ranks_sgt"};
+	for (int rank = 0; rank < 5; ++rank)
+		write(RANKS[rank], PaintBadge(rank));
+}

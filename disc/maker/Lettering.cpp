@@ -1,0 +1,112 @@
+#include "disc/maker/Lettering.h"
+
+#include "disc/maker/DiscMaker.h"
+#include "disc/maker/Shapes.h"
+
+#include "engine/render/XFont.h"
+
+#include <stb/stb_truetype.h>
+
+#include <fstream>
+#include <iterator>
+#include <sstream>
+#include <vector>
+
+struct Lettering::Font
+{
+	std::vector<uint8_t> file;
+	stbtt_fontinfo outlines;
+};
+
+namespace
+{
+// Calls the visitor with each letter's outline and the way to the next letter, in texels.
+template <typename Visitor>
+float ForLetters(const stbtt_fontinfo &outlines, const std::string &text, float size, float spacing,
+                 const Visitor &visitor)
+{
+	const float scale = stbtt_ScaleForMappingEmToPixels(&outlines, size);
+	float x = 0;
+	uint32_t code;
+	for (const char *letter = text.c_str(); const uint32_t bytes = XFont::GetNextCharacter(letter, &code);
+	     letter += bytes)
+	{
+		const int outline = stbtt_FindGlyphIndex(&outlines, static_cast<int>(code));
+		int advance, bearing;
+		stbtt_GetGlyphHMetrics(&outlines, outline, &advance, &bearing);
+		visitor(outline, scale, x);
+		x += static_cast<float>(advance) * scale + spacing;
+	}
+	return x - (text.empty() ? 0 : spacing);
+}
+} // namespace
+
+Lettering::Lettering(bool bold) : m_pFont(std::make_unique<Font>())
+{
+	const std::string path =
+	    std::string("/usr/share/fonts/truetype/dejavu/DejaVuSansCondensed") + (bold ? "-Bold" : "") + ".ttf";
+	std::ifstream stream(path, std::ios::binary);
+	m_pFont->file.assign(std::istreambuf_iterator<char>(stream), std::istreambuf_iterator<char>());
+	if (m_pFont->file.empty() || !stbtt_InitFont(&m_pFont->outlines, m_pFont->file.data(), 0))
+		GiveUp(path, "is missing: the pictures' texts are drawn from it");
+}
+
+Lettering::~Lettering() = default;
+
+float Lettering::Measure(const std::string &text, float size) const
+{
+	return ForLetters(m_pFont->outlines, text, size, 0, [](int, float, float) {});
+}
+
+void Lettering::Write(Picture &picture, float x, float foot, float size, const KRCOLORVALUE &colour,
+                      const std::string &text, Align align, float spacing) const
+{
+	const stbtt_fontinfo &outlines = m_pFont->outlines;
+	if (align != Align::Left)
+		x -= ForLetters(outlines, text, size, spacing, [](int, float, float) {}) / (align == Align::Right ? 1 : 2);
+	ForLetters(
+	    outlines, text, size, spacing,
+	    [&](int outline, float scale, float offset)
+	    {
+		    const float start = x + offset, shift = start - std::floor(start);
+		    int left, top, right, bottom;
+		    stbtt_GetGlyphBitmapBoxSubpixel(&outlines, outline, scale, scale, shift, 0, &left, &top, &right, &bottom);
+		    const int width = right - left, height = bottom - top;
+		    if (width <= 0 || height <= 0)
+			    return;
+		    std::vector<uint8_t> ink(static_cast<size_t>(width * height));
+		    stbtt_MakeGlyphBitmapSubpixel(&outlines, ink.data(), width, height, width, scale, scale, shift, 0, outline);
+		    const int firstX = static_cast<int>(std::floor(start)) + left, firstY = static_cast<int>(foot) + top;
+		    for (int i = 0; i < width * height; ++i)
+		    {
+			    const int column = firstX + i % width, row = firstY + i / width;
+			    if (column < 0 || row < 0 || column >= picture.GetWidth() || row >= picture.GetHeight())
+				    continue;
+			    KRCOLORVALUE dot = colour;
+			    dot.a *= static_cast<float>(ink[static_cast<size_t>(i)]) / 255;
+			    picture.At(column, row) = Over(picture.At(column, row), dot);
+		    }
+	    });
+}
+
+float Lettering::WriteLines(Picture &picture, float x, float foot, float width, float size, const KRCOLORVALUE &colour,
+                            const std::string &text, Align align) const
+{
+	constexpr float LINE_HEIGHT = 1.35f;
+	std::istringstream words(text);
+	std::string line, word;
+	const auto finishLine = [&]
+	{
+		Write(picture, x, foot, size, colour, line, align);
+		foot += LINE_HEIGHT * size;
+		line.clear();
+	};
+	while (words >> word)
+	{
+		if (!line.empty() && Measure(line + " " + word, size) > width)
+			finishLine();
+		line += (line.empty() ? "" : " ") + word;
+	}
+	finishLine();
+	return foot;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "disc/maker/Picture.h"
+
+#include <memory>
+#include <string>
+
+enum class Align
+{
+	Left,
+	Centre,
+	Right
+};
+
+// Words on pictures, in the game's own font. Sizes are those of the em square in texels, positions those of a line's
+// foot. Texts are UTF-8.
+class Lettering
+{
+public:
+	explicit Lettering(bool bold);
+	~Lettering();
+
+	float Measure(const std::string &text, float size) const;
+	// Spacing is added behind each letter.
+	void Write(Picture &picture, float x, float foot, float size, const KRCOLORVALUE &colour, const std::string &text,
+	           Align align = Align::Left, float spacing = 0) const;
+	// Several lines, none wider than the width. Returns the foot of the line that would follow.
+	float WriteLines(Picture &picture, float x, float foot, float width, float size, const KRCOLORVALUE &colour,
+	                 const std::string &text, Align align = Align::Left) const;
+
+private:
+	struct Font;
+	std::unique_ptr<Font> m_pFont;
+};

@@ -1,0 +1,165 @@
+#include "platform/wii/HomeMenuManager.h"
+
+#include "engine/audio/KRAudioManager.h"
+#include "engine/script/Commander.h"
+#include "engine/script/Variable.h"
+#include "engine/ui/UIStateManager.h"
+#include "game/flow/HalvecsApp.h"
+#include "platform/console/console.h"
+#include "platform/console/hbm.h"
+#include "platform/console/kpad.h"
+#include "platform/wii/WiimoteDevice.h"
+
+#include <gtest/gtest.h>
+#include <memory>
+#include <string>
+
+namespace
+{
+// The game in its main menu
+struct HomeMenu : testing::Test
+{
+	HomeMenu()
+	{
+		ConsoleClock::SetFixed(true);
+		EXPECT_EQ(app.InitApp(""), 0);
+		Run("app.mainmenu()");
+		Frames(2);
+		EXPECT_EQ(app.GetAppMode(), eHALVECS_MAIN_MENU);
+	}
+	~HomeMenu() override { ConsoleClock::SetFixed(false); }
+
+	void Frames(int count)
+	{
+		while (count--)
+			app.MainLoop();
+	}
+	void Run(const char *line)
+	{
+		gCommander->AddEvent(line, 0u, 0);
+		Frames(1);
+	}
+	void Press(uint32_t button)
+	{
+		KPADFeed(0, {{.held = button, .pressed = button, .fromKeys = true}});
+		KPADFeed(0, {{.released = button}});
+		KPADFeed(0, {{}}); // or the third frame would read the real mouse
+		Frames(3);
+	}
+	void Open()
+	{
+		Press(KPADHome);
+		ASSERT_EQ(app.GetAppMode(), eHALVECS_HOME_MENU);
+	}
+
+	HalvecsApp app;
+};
+
+// Some screen of the game: it answers one variable, and remembers the last word it was told.
+struct TestScreen : CommandHandler
+{
+	TestScreen(const char *name, const char *variable, const char *value) : m_sVariable(variable), m_sValue(value)
+	{
+		RegisterAs(name);
+	}
+	uint32_t GetCommandHandlerType() const override { return FourCC("Test"); }
+	int32_t GetConsoleVariable(const char *name, Variable *variable) override
+	{
+		if (m_sVariable != name)
+			return 1;
+		variable->PointAt(name, Variable::Text, &m_sValue);
+		return 0;
+	}
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *) override
+	{
+		heard = word + (count ? " " + arguments[0]->ConvertToText() : "");
+		return 0;
+	}
+
+	std::string m_sVariable, m_sValue, heard;
+};
+} // namespace
+
+TEST_F(HomeMenu, TheSoundPageComesBackAsItWas)
+{
+	Run("app.options()");
+	Run("uimngr.signal(select_sound)");
+	Run("optionssound.setmusic(0.3)");
+	Run("optionssound.setfx(0.5)");
+	Run("optionssound.setvoice(0.7)");
+	Run("optionssound.rspk(cyof)");
+	gAudioManager->MenuEnableMusic(true);
+
+	Open();
+	EXPECT_EQ(GetUIStateManager()->GetCurrentState(), nullptr);
+	EXPECT_FALSE(gAudioManager->IsMenuMusicEnabled());
+	Press(KPADHome);
+	ASSERT_EQ(app.GetAppMode(), eHALVECS_OPTIONS);
+	ASSERT_NE(GetUIStateManager()->GetCurrentState(), nullptr);
+	EXPECT_EQ(GetUIStateManager()->GetCurrentState()->name, "optionssound");
+	EXPECT_FLOAT_EQ(gAudioManager->GetMusicVolume(), 0.3f);
+	EXPECT_FLOAT_EQ(gAudioManager->GetSoundVolume(), 0.5f);
+	EXPECT_FLOAT_EQ(gAudioManager->GetVoiceVolume(), 0.7f);
+	EXPECT_TRUE(gAudioManager->IsMenuMusicEnabled());
+	Variable speaker;
+	speaker.CreateFromText("optionssound.speaker");
+	EXPECT_EQ(speaker.ConvertToText(), "cyof");
+	Run("optionssound.rspk(cyon)");
+}
+
+TEST_F(HomeMenu, ScreensGetBackWhatTheyShowed)
+{
+	const struct
+	{
+		const char *screen, *variable, *value, *heard;
+	} cases[] = {
+	    {"facesel", "biography", "facesel_2_1", "select facesel_2_1"},
+	    {"facesel", "biography", "", "select facesel_0_0"},
+	    {"spgamestartup", "difficulty", "2", "setdifficulty 2"},
+	    {"optionshud", "items", "5", "setall 5"},
+	    {"tutorialmain", "other", "3", ""},
+	};
+	for (const auto &test : cases)
+	{
+		// The mode that leaves deletes its screen while the menu is open.
+		auto screen = std::make_unique<TestScreen>(test.screen, test.variable, test.value);
+		Open();
+		screen.reset();
+		screen = std::make_unique<TestScreen>(test.screen, "", "");
+		Press(KPADB);
+		EXPECT_EQ(app.GetAppMode(), eHALVECS_MAIN_MENU);
+		EXPECT_EQ(screen->heard, test.heard) << test.screen;
+	}
+
+	// The lists of profiles are known by the title over them.
+	for (const char *list : {"delete", "load"})
+	{
+		TestScreen profiles("dossiermanage", "", "");
+		Run((std::string("basefield.setscreen(mm_") + list + "_profile)").c_str());
+		Open();
+		Press(KPADB);
+		EXPECT_EQ(profiles.heard, std::string("doss") + list);
+	}
+}
+
+TEST_F(HomeMenu, ItsButtonsLeaveAndStartAgain)
+{
+	bResetSystem = false;
+	bShutdownSystem = false;
+	Open();
+	Press(KPADDown);
+	Press(KPADA);
+	EXPECT_TRUE(bShutdownSystem);
+	bShutdownSystem = false;
+
+	// By the pointer: a click beside the buttons is none.
+	const HBMPlace reset = HBMGetPlace(HBMReset);
+	const float x = reset.left + reset.right - 1, y = reset.top + reset.bottom - 1;
+	KPADFeed(0, {{.held = KPADA, .pressed = KPADA, .x = x, .y = 0.99f}});
+	Frames(1);
+	EXPECT_FALSE(bResetSystem);
+	KPADFeed(0, {{.held = KPADA, .pressed = KPADA, .x = x, .y = y}});
+	Frames(1);
+	EXPECT_TRUE(bResetSystem);
+	bResetSystem = false;
+}
