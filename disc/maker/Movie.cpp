@@ -57,31 +57,33 @@ Plate PaintPlate(const Shot &shot)
 
 // What the camera sees of a plate. On its way it stands between two columns: four neighbours make one texel then, so
 // that the picture is always equally sharp.
-Picture Cut(const Plate &plate, const View &view)
+void Cut(Picture &picture, const Plate &plate, const View &view)
 {
 	if (plate.view.width == WIDTH)
-		return plate.picture;
+	{
+		picture = plate.picture;
+		return;
+	}
 	const float left = plate.view.GetColumn(view.GetX(0)) - 0.5f, t = left - std::floor(left);
 	// The weights of neighbours less than one and less than two texels away
 	const auto near = [](float d) { return (7 * d * d * d - 12 * d * d + 16.0f / 3) / 6; };
 	const auto far = [](float d) { return (-7 * d * d * d + 36 * d * d - 60 * d + 32) / 18; };
 	const float weights[] = {far(1 + t), near(t), near(1 - t), far(2 - t)};
-	Picture picture(WIDTH, HEIGHT);
 	for (int row = 0; row < HEIGHT; ++row)
 	{
 		const KRCOLORVALUE *from = &plate.picture.Get(static_cast<int>(left) - 1, row);
 		for (int column = 0; column < WIDTH; ++column, ++from)
 		{
-			KRCOLORVALUE &texel = picture.At(column, row);
+			KRCOLORVALUE sum;
 			for (int i = 0; i < 4; ++i)
 			{
-				texel.r += weights[i] * from[i].r;
-				texel.g += weights[i] * from[i].g;
-				texel.b += weights[i] * from[i].b;
+				sum.r += weights[i] * from[i].r;
+				sum.g += weights[i] * from[i].g;
+				sum.b += weights[i] * from[i].b;
 			}
+			picture.At(column, row) = sum;
 		}
 	}
-	return picture;
 }
 
 // Little light takes the warmth out of all colours.
@@ -101,7 +103,7 @@ void Darken(Picture &picture, float light)
 	}
 }
 
-Picture DrawShot(size_t number, const Plate &plate, float time)
+void DrawShot(Picture &picture, size_t number, const Plate &plate, float time)
 {
 	const Shot &shot = SHOTS[number];
 	const float end = number + 1 < SHOT_COUNT ? SHOTS[number + 1].begin + DISSOLVE : LENGTH;
@@ -109,27 +111,27 @@ Picture DrawShot(size_t number, const Plate &plate, float time)
 	const float light = std::lerp(shot.firstLight, shot.lastLight, progress);
 	const View view = {WIDTH, HEIGHT, 16.0f / 9, shot.x + progress * shot.toRight, shot.y, shot.size};
 
-	Picture picture = Cut(plate, view);
+	Cut(picture, plate, view);
 	Darken(picture, light);
 	DrawLamps(picture, view, 1 - light);
 	if (shot.move)
 		shot.move(picture, view, time - shot.begin, std::lerp(0.27f, 1.0f, light));
-	return picture;
 }
 
-Picture DrawFrame(const std::vector<Plate> &plates, const Picture &title, float time)
+void DrawFrame(Picture &picture, const std::vector<Plate> &plates, const Picture &title, float time)
 {
 	size_t shot = 0;
 	while (shot + 1 < SHOT_COUNT && time >= SHOTS[shot + 1].begin + DISSOLVE)
 		++shot;
-	Picture picture = DrawShot(shot, plates[shot], time);
+	DrawShot(picture, shot, plates[shot], time);
 	const auto blend = [&](const Picture &other, const auto &mix)
 	{ std::transform(picture.begin(), picture.end(), other.begin(), picture.begin(), mix); };
 	if (shot + 1 < SHOT_COUNT && time > SHOTS[shot + 1].begin)
 	{
 		const float share = Step(0, DISSOLVE, time - SHOTS[shot + 1].begin);
-		blend(DrawShot(shot + 1, plates[shot + 1], time),
-		      [=](const KRCOLORVALUE &a, const KRCOLORVALUE &b) { return Mix(a, b, share); });
+		Picture next(WIDTH, HEIGHT);
+		DrawShot(next, shot + 1, plates[shot + 1], time);
+		blend(next, [=](const KRCOLORVALUE &a, const KRCOLORVALUE &b) { return Mix(a, b, share); });
 	}
 	if (time > TITLE)
 		blend(title,
@@ -140,7 +142,6 @@ Picture DrawFrame(const std::vector<Plate> &plates, const Picture &title, float 
 			      letter.a *= Step(TITLE, TITLE + 1.2f, time);
 			      return Over(below, letter);
 		      });
-	return picture;
 }
 
 std::vector<uint8_t> Develop(const Picture &picture, float brightness)
@@ -235,9 +236,10 @@ void MakeMovie(DiscWriter &disc)
 	ForEach(movie.pictures.size(),
 	        [&](size_t frame)
 	        {
+		        static thread_local Picture picture(WIDTH, HEIGHT); // fresh memory would take longer than the drawing
 		        const float time = static_cast<float>(frame) / FRAME_RATE;
-		        movie.pictures[frame] =
-		            Develop(DrawFrame(plates, title, time), Step(0, 1.5f, time) * Step(LENGTH, LENGTH - 1, time));
+		        DrawFrame(picture, plates, title, time);
+		        movie.pictures[frame] = Develop(picture, Step(0, 1.5f, time) * Step(LENGTH, LENGTH - 1, time));
 	        });
 	movie.soundRate = SYNTH_RATE;
 	movie.tracks = {PlayMusic()};
