@@ -253,11 +253,10 @@ void BaseApp::TakeStatistics()
 	m_nFramesRendered = m_nPasses = 0;
 }
 
-// The frame drawn last time is shown first: it had the whole logic of this frame to be finished in.
+// Shown as soon as it is drawn, and the wait for the next one comes last: the pointer is where the player's hand is.
 void BaseApp::Render()
 {
 	const int64_t started = OSGetTime();
-	GetVideoDevice()->SwapBuffers();
 	GetVideoDevice()->BeforeRender();
 	gKRRenderer->ApplyStateBlock(m_nStateBlock);
 	gKRRenderer->SetViewport(m_viewport);
@@ -265,8 +264,9 @@ void BaseApp::Render()
 	if (m_bRender)
 		m_pFieldManager->ProcessFieldRedraw(m_pRootField);
 	GetVideoDevice()->DoneRender();
-	++m_nFramesRendered;
 	m_fRenderSeconds = static_cast<float>(OSGetTime() - started) / 1000;
+	GetVideoDevice()->SwapBuffers();
+	++m_nFramesRendered;
 }
 
 void BaseApp::SetPauseFlag(bool pause)

@@ -6,6 +6,7 @@
 #include "platform/console/console.h"
 #include "platform/console/tests/TestGamepad.h"
 #include "platform/console/tests/TestInput.h"
+#include "platform/console/tests/WindowPixel.h"
 #include "platform/wii/WiimoteDevice.h"
 
 #include <functional>
@@ -113,6 +114,18 @@ TEST_F(Hands, MouseKeysAndGamepadWalkTheMenusAlike)
 		hand.back();
 		EXPECT_EQ(Where(), menu);
 	}
+}
+
+TEST_F(Hands, ThePointerIsShownWhereTheMouseIsWithTheNextFrame)
+{
+	const DisplayRect rect = DisplayGetRect();
+	const int x = rect.windowWidth * 3 / 4, y = rect.windowHeight / 2;
+	PushMouse(0, 0, 1, 1);
+	Frames(2);
+	const GXColor before = ReadWindowPixel(x, y);
+	PushMouse(x, y, 1, 1);
+	Frames(1);
+	EXPECT_GT(std::abs(ReadWindowPixel(x, y).g - before.g), 20);
 }
 
 TEST_F(Hands, TheConsoleOpensByItsKeyAndRunsWhatIsTyped)

@@ -4,12 +4,17 @@
 #include "platform/console/gl.h"
 #include "platform/console/gx.h"
 
-// The middle of what has been copied to the display and not yet been shown
+// Of what was last copied to the display, from its top left corner
+inline GXColor ReadWindowPixel(int x, int y)
+{
+	GXColor color;
+	gl.BindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+	gl.ReadPixels(x, DisplayGetRect().windowHeight - 1 - y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &color);
+	return color;
+}
+
 inline GXColor ReadWindowMiddle()
 {
 	const DisplayRect rect = DisplayGetRect();
-	GXColor color;
-	gl.BindFramebuffer(GL_READ_FRAMEBUFFER, 0);
-	gl.ReadPixels(rect.windowWidth / 2, rect.windowHeight / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &color);
-	return color;
+	return ReadWindowPixel(rect.windowWidth / 2, rect.windowHeight / 2);
 }
