@@ -51,11 +51,13 @@ TEST_F(ScriptTest, ExpressionsComputeAsTheyAreWritten)
 	    {"static x = 1; x = ; door.say(x)", "say 1;"},
 	    // Calls
 	    {"door.say(1, \"a, (b\", c)", "say 1 a, (b c;"},
-	    {"door.knock(door.knock(1), 2); door.say() and the rest", "say;"},
+	    {"door.say(door.knock(1), 2) and the rest", "say 0 2;"},
+	    {"door.say(door.knock(1, 2))", "say 0 2;"},             // each comma parts the outer arguments
+	    {"door.say(\"a; door.say(2)\")", "say;say 2;"},         // each semicolon ends a statement
+	    {"door.say(nobody.sqrt(9), nobody.open())", "say 3 ;"}, // what nobody answers is the Commander's
 	    {"door.say(,2)", "say  2;"},
 	    {"door.say(1 ,2 )", "say 1 2;"},
 	    {"door.say(1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16,17,18)", "say 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17;"},
-	    {"nobody.say(1)", ""},
 	    // Handlers' variables
 	    {"door.say(door.bolts, door.height, door.place)", "say 4 1.500000 1.000000, 2.000000, 3.000000;"},
 	    {"door.bolts = 7; door.bolts += 1; door.say(door.bolts)", "say 8;"},
