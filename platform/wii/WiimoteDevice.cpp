@@ -405,8 +405,9 @@ void WiimoteDevice::ReleaseGestures()
 	m_Second.gestures = {};
 }
 
-void WiimoteDevice::ControlMotors(bool on) const
+void WiimoteDevice::ControlMotors(bool on)
 {
+	m_bRumbling = on;
 	WPADControlMotor(0, on);
 	if (m_bSecondJoined || !on)
 		WPADControlMotor(1, on);
@@ -424,14 +425,12 @@ void WiimoteDevice::Rumble(float length)
 	if (!m_bRumbleEnabled || !(length > 0))
 		return;
 	m_tRumbleEnd = gTimeManager->GetGameTime().GetValue() + ToUInt32(length * RUMBLE_MILLISECONDS);
-	if (!std::exchange(m_bRumbling, true))
+	if (!m_bRumbling)
 		ControlMotors(true);
 }
 
 void WiimoteDevice::UpdateRumble()
 {
-	if (!m_bRumbleEnabled || !m_bRumbling || gTimeManager->GetGameTime().GetValue() < m_tRumbleEnd)
-		return;
-	ControlMotors(false);
-	m_bRumbling = false;
+	if (m_bRumbling && gTimeManager->GetGameTime().GetValue() >= m_tRumbleEnd)
+		ControlMotors(false);
 }

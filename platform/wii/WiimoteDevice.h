@@ -67,9 +67,9 @@ public:
 
 	// The motor runs in timed pulses, while it is enabled.
 	void EnableRumble(bool enable);
-	void Rumble(float length);         // of a pulse: 1 is two seconds of the game's clock
-	void UpdateRumble();               // once a frame
-	void ControlMotors(bool on) const; // at once
+	void Rumble(float length);   // of a pulse: 1 is two seconds of the game's clock
+	void UpdateRumble();         // once a frame
+	void ControlMotors(bool on); // at once
 
 	// What the game tells the remote
 	bool m_bPastStartScreen = false; // only then is a lost remote a matter

@@ -234,4 +234,7 @@ TEST_F(RemoteTest, PulsesRumbleOnAGamepad)
 	gWiimoteDevice->Rumble(1);
 	gWiimoteDevice->EnableRumble(false);
 	EXPECT_FALSE(gamepad.IsRumbling());
+	gWiimoteDevice->EnableRumble(true);
+	gWiimoteDevice->Rumble(1);
+	EXPECT_TRUE(gamepad.IsRumbling()) << "though the last pulse was cut off";
 }
