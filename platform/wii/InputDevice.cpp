@@ -12,14 +12,6 @@ const Binding *InputDevice::GetBinding(int32_t input) const
 	return gInputManager->GetBinding(m_Inputs[input]);
 }
 
-const Binding *InputDevice::GetFiringBinding(int32_t input, float value, bool analog) const
-{
-	const Binding *binding = GetBinding(input);
-	const uint32_t edge = value != 0 ? BINDING_PRESS : BINDING_RELEASE;
-	const bool fires = binding && !binding->object.empty() && (analog || binding->mask & edge);
-	return fires ? binding : nullptr;
-}
-
 void InputDevice::BindInput(int32_t input, int32_t binding)
 {
 	if (!gInputManager->GetBinding(binding))

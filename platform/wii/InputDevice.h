@@ -30,8 +30,6 @@ public:
 
 protected:
 	const Binding *GetBinding(int32_t input) const; // the newest, or null
-	// The same when it fires for the new value: 0 is a release. Analog inputs fire for every value.
-	const Binding *GetFiringBinding(int32_t input, float value, bool analog) const;
 
 private:
 	std::string m_sName;

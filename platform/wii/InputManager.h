@@ -24,6 +24,7 @@ struct Binding
 	bool used = false;
 
 	bool IsWholeCommand() const { return argument.find(')') != std::string::npos; }
+	bool Fires(float value) const { return mask & (value != 0 ? BINDING_PRESS : BINDING_RELEASE); } // 0 is a release
 };
 
 // Owns the devices and the bindings of their inputs ("input"). Bindings come in sets, the assets of kind "bnd". A set

@@ -40,8 +40,8 @@ int32_t MouseDevice::HandleCommand(const char *word, Variable **arguments, int32
 void MouseDevice::SendInputMouse(int32_t input, float value, bool analog)
 {
 	const bool isWheel = input == 11 || input == 12;
-	const Binding *binding = GetFiringBinding(input, value, analog || isWheel);
-	if (!binding)
+	const Binding *binding = GetBinding(input);
+	if (!binding || binding->object.empty() || !(analog || isWheel || binding->Fires(value)))
 		return;
 	const char *object = binding->object.c_str(), *argument = binding->argument.c_str();
 	gCommander->AddEvent(binding->IsWholeCommand() ? StrFormat("%s.%s", object, argument)

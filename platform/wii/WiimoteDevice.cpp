@@ -10,7 +10,6 @@
 #include "game/flow/AppMode.h"
 #include "platform/console/wpad.h"
 #include "platform/wii/HomeMenuManager.h"
-#include "platform/wii/InputManager.h"
 #include "platform/wii/VeltraneEngine.h"
 
 #include <algorithm>
@@ -217,21 +216,22 @@ void WiimoteDevice::ProcessButton(Remote &remote, int32_t input, bool pressed)
 	const bool second = &remote == &m_Second;
 	if (pressed)
 	{
-		if (IsHomeMenuOpen() || SendPressToFields(input, second))
+		if (IsHomeMenuOpen() || SendPressToFields(input, second) || !GetBinding(input))
 			return;
-		remote.bound |= bit;
-		SendInput(input, 1, second);
+		remote.bound[input] = *GetBinding(input);
+		SendInput(remote.bound[input], 1, second);
 		return;
 	}
 
-	// A release follows its press: a trigger must not stay pulled because a menu has opened meanwhile.
-	const bool wasBound = remote.bound & bit, wasFields = m_nFieldButtons & bit;
-	remote.bound &= ~bit;
+	// A release follows its press: a trigger must not stay pulled because a menu has opened meanwhile, or a set that
+	// binds it anew.
+	const Binding bound = std::exchange(remote.bound[input], {});
+	const bool wasFields = m_nFieldButtons & bit;
 	m_nFieldButtons &= ~bit;
 	if (input == WIIMOTE_HOME)
 		return; // or the menu that its press has opened would close again
-	if (wasBound)
-		SendInput(input, 0, second);
+	if (bound.used)
+		SendInput(bound, 0, second);
 	else if (wasFields)
 		SendToFields(input);
 }
@@ -260,14 +260,13 @@ bool WiimoteDevice::SendToFields(int32_t input) const
 	return gFieldManager->ProcessFieldMouse(static_cast<uint32_t>(input), m_nFieldButtons, 0, x, y, 0);
 }
 
-void WiimoteDevice::SendInput(int32_t input, float value, bool second) const
+void WiimoteDevice::SendInput(const Binding &binding, float value, bool second)
 {
-	const Binding *binding = GetFiringBinding(input, value, false);
-	if (!binding)
+	if (binding.object.empty() || !binding.Fires(value))
 		return;
-	const char *object = binding->object.c_str(), *argument = binding->argument.c_str();
-	Queue(binding->IsWholeCommand() ? StrFormat("%s.%s.%i", object, argument, second)
-	                                : StrFormat("%s.%.4s(%f, %i)", object, argument, value, second));
+	const char *object = binding.object.c_str(), *argument = binding.argument.c_str();
+	Queue(binding.IsWholeCommand() ? StrFormat("%s.%s.%i", object, argument, second)
+	                               : StrFormat("%s.%.4s(%f, %i)", object, argument, value, second));
 }
 
 void WiimoteDevice::ProcessStick()
@@ -283,13 +282,16 @@ void WiimoteDevice::ProcessStick()
 	                  {WIIMOTE_STICK_LEFT, -sample.stickX}};
 	for (const auto &[input, value] : directions)
 	{
+		Binding &bound = m_Main.bound[input];
 		const Binding *binding = GetBinding(input);
-		const uint32_t bit = 1u << input;
-		const bool held = value > STICK_THRESHOLD;
-		if (!binding || held == ((m_nStick & bit) != 0))
+		const bool held = value > STICK_THRESHOLD && !IsHomeMenuOpen(); // that menu reads the stick itself
+		if (held == bound.used || (held && !binding))
 			continue;
-		m_nStick ^= bit;
-		Queue(StrFormat("%s.%.4s(%f)", binding->object.c_str(), binding->argument.c_str(), held ? value : 0.0f));
+		if (held)
+			bound = *binding;
+		Queue(StrFormat("%s.%.4s(%f)", bound.object.c_str(), bound.argument.c_str(), held ? value : 0.0f));
+		if (!held)
+			bound = {};
 	}
 }
 
@@ -403,8 +405,9 @@ void WiimoteDevice::ReleaseGestures()
 	m_Second.gestures = {};
 }
 
-void WiimoteDevice::ControlMotors(bool on) const
+void WiimoteDevice::ControlMotors(bool on)
 {
+	m_bRumbling = on;
 	WPADControlMotor(0, on);
 	if (m_bSecondJoined || !on)
 		WPADControlMotor(1, on);
@@ -422,14 +425,12 @@ void WiimoteDevice::Rumble(float length)
 	if (!m_bRumbleEnabled || !(length > 0))
 		return;
 	m_tRumbleEnd = gTimeManager->GetGameTime().GetValue() + ToUInt32(length * RUMBLE_MILLISECONDS);
-	if (!std::exchange(m_bRumbling, true))
+	if (!m_bRumbling)
 		ControlMotors(true);
 }
 
 void WiimoteDevice::UpdateRumble()
 {
-	if (!m_bRumbleEnabled || !m_bRumbling || gTimeManager->GetGameTime().GetValue() < m_tRumbleEnd)
-		return;
-	ControlMotors(false);
-	m_bRumbling = false;
+	if (m_bRumbling && gTimeManager->GetGameTime().GetValue() >= m_tRumbleEnd)
+		ControlMotors(false);
 }

@@ -2,6 +2,7 @@
 
 #include "platform/console/kpad.h"
 #include "platform/wii/Gesture.h"
+#include "platform/wii/InputManager.h"
 #include "platform/wii/MouseDevice.h"
 
 #include <array>
@@ -66,9 +67,9 @@ public:
 
 	// The motor runs in timed pulses, while it is enabled.
 	void EnableRumble(bool enable);
-	void Rumble(float length);         // of a pulse: 1 is two seconds of the game's clock
-	void UpdateRumble();               // once a frame
-	void ControlMotors(bool on) const; // at once
+	void Rumble(float length);   // of a pulse: 1 is two seconds of the game's clock
+	void UpdateRumble();         // once a frame
+	void ControlMotors(bool on); // at once
 
 	// What the game tells the remote
 	bool m_bPastStartScreen = false; // only then is a lost remote a matter
@@ -86,7 +87,7 @@ private:
 		Point pointer;                      // the mean of this frame
 		Point mouse;                        // its way in this frame, in pixels
 		float wheel = 0;
-		uint32_t bound = 0; // bit n while input n is held whose press went to a binding
+		std::array<Binding, WIIMOTE_AIM_X> bound; // what got the press of each input that is held
 		std::array<std::unique_ptr<Gesture>, 4> gestures;
 
 		int32_t Read(uint32_t channel); // the status
@@ -101,7 +102,7 @@ private:
 	void ProcessButton(Remote &remote, int32_t input, bool pressed);
 	bool SendPressToFields(int32_t input, bool second);
 	bool SendToFields(int32_t input) const;
-	void SendInput(int32_t input, float value, bool second) const;
+	static void SendInput(const Binding &binding, float value, bool second);
 	void ProcessStick();
 
 	void UpdateMainPointer();
@@ -112,7 +113,6 @@ private:
 
 	Remote m_Main, m_Second;
 	uint32_t m_nFieldButtons = 0; // bit n while input n is held whose press went to the fields
-	uint32_t m_nStick = 0;        // the same for the stick's directions
 	Point m_RadialPoint;
 	bool m_bPointerMoved = false; // since it was shown
 	bool m_bCursorMade = false;

@@ -142,6 +142,24 @@ TEST_F(HomeMenu, ScreensGetBackWhatTheyShowed)
 	}
 }
 
+TEST_F(HomeMenu, AStickThatIsHeldStandsStillMeanwhile)
+{
+	TestScreen legs("legs", "", "");
+	Run("input.bind(\"mouse\", 13, \"legs\", \"run\", 1)");
+	const KPADStatus held = {.stickY = 1}, home = {.pressed = KPADHome, .stickY = 1};
+	const struct
+	{
+		KPADStatus sample;
+		const char *heard;
+	} stream[] = {{held, "run 1"}, {home, "run 1"}, {held, "run 0"}, {held, "run 0"}, {home, "run 0"}, {held, "run 1"}};
+	for (const auto &step : stream)
+	{
+		KPADFeed(0, {step.sample});
+		Frames(1);
+		EXPECT_EQ(legs.heard, step.heard) << &step - stream;
+	}
+}
+
 TEST_F(HomeMenu, ItsButtonsLeaveAndStartAgain)
 {
 	bResetSystem = false;

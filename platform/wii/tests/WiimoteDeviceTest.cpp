@@ -95,7 +95,7 @@ TEST_F(RemoteTest, TheViewStopsASecondAfterThePointerHasLeftTheScreen)
 // Whoever got the press gets the release, whatever has opened or closed in between.
 TEST_F(RemoteTest, AReleaseFollowsItsPress)
 {
-	Bind("mouse, 0, gun, fire, 3\nmouse, 11, app, pause, 1");
+	Bind("mouse, 0, gun, fire, 3\nmouse, 11, app, pause, 1\nmouse, 13, legs, forward, 1");
 	EXPECT_EQ(Read(Press(KPADA)), "gun.fire(1.000000, 0);");
 	gWiimoteDevice->ShowCursor(true);
 	EXPECT_EQ(Read(Release(KPADA)), "gun.fire(0.000000, 0);");
@@ -103,6 +103,13 @@ TEST_F(RemoteTest, AReleaseFollowsItsPress)
 	EXPECT_EQ(Read(Press(KPADA)), "") << "the pointer shows: the fields have it";
 	gWiimoteDevice->ShowCursor(false);
 	EXPECT_EQ(Read(Release(KPADA)), "");
+
+	// A set that is loaded meanwhile binds the next press.
+	EXPECT_EQ(Read({.held = KPADA, .pressed = KPADA, .stickY = 1}), "legs.forw(1.000000);gun.fire(1.000000, 0);");
+	Bind("mouse, 0, menu, choose, 3\nmouse, 13, menu, up, 1");
+	EXPECT_EQ(Read(Release(KPADA)), "legs.forw(0.000000);gun.fire(0.000000, 0);");
+	EXPECT_EQ(Read(Press(KPADA)), "menu.choo(1.000000, 0);");
+	Read(Release(KPADA));
 
 	// The button that has paused the game lets it go on.
 	gWiimoteDevice->ShowCursor(true);
@@ -227,4 +234,7 @@ TEST_F(RemoteTest, PulsesRumbleOnAGamepad)
 	gWiimoteDevice->Rumble(1);
 	gWiimoteDevice->EnableRumble(false);
 	EXPECT_FALSE(gamepad.IsRumbling());
+	gWiimoteDevice->EnableRumble(true);
+	gWiimoteDevice->Rumble(1);
+	EXPECT_TRUE(gamepad.IsRumbling()) << "though the last pulse was cut off";
 }
