@@ -216,7 +216,7 @@ void BaseApp::MainLoop()
 // Text goes to the field that has asked for it. One key shows and hides the script console.
 void BaseApp::ProcessText()
 {
-	ConsoleWriteText(m_pFieldManager->IsTextWritten());
+	ConsoleWriteText(m_pFieldManager->IsTyping());
 	for (const char32_t character : ConsoleReadText())
 	{
 		const auto code = static_cast<int32_t>(character);

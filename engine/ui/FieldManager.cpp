@@ -5,7 +5,6 @@
 #include "engine/script/Variable.h"
 #include "engine/ui/CrawlerField.h"
 #include "engine/ui/CycleField.h"
-#include "engine/ui/EditTextField.h"
 #include "engine/ui/FieldList.h"
 #include "engine/ui/MovieField.h"
 #include "engine/ui/TextField.h"
@@ -240,9 +239,10 @@ int32_t FieldManager::ProcessFieldKey(int32_t pressed, int32_t code)
 	return Offer(fields, event);
 }
 
-bool FieldManager::IsTextWritten() const
+bool FieldManager::IsTyping() const
 {
-	return dynamic_cast<EditTextField *>(GetKeyCapture());
+	const Field *capture = GetKeyCapture();
+	return capture && capture->TakesTyping();
 }
 
 int32_t FieldManager::SendMenuAction(int32_t action)

@@ -37,7 +37,7 @@ public:
 	// Characters as ConsoleReadText gives them. Keys that also stand for remote buttons belong here only while somebody
 	// edits a text: a press must not count twice.
 	int32_t ProcessFieldKey(int32_t pressed, int32_t code);
-	bool IsTextWritten() const; // the keys are letters, and no buttons
+	bool IsTyping() const; // the keys write, and are no buttons
 	// Until the pointer moves, the select button means the selected field: it was a key or a gamepad's button.
 	void RestPointer() { m_bPointerRests = true; }
 

@@ -31,6 +31,18 @@ Game::Game(uint32_t startPage) : FreshStart(startPage)
 	Wait(startPage == HalvecsStartScreen::SERVICES ? 100 : 0);
 }
 
+// Every frame is fed, or it would read the mouse of an earlier test.
+void Game::Frame(uint32_t pressed, uint32_t released, bool fromKeys)
+{
+	KPADFeed(0, {{.held = pressed,
+	              .pressed = pressed,
+	              .released = released,
+	              .fromKeys = fromKeys,
+	              .x = m_fPointerX,
+	              .y = m_fPointerY}});
+	app.MainLoop();
+}
+
 void Game::Wait(int64_t milliseconds)
 {
 	constexpr int64_t STEP = 100, FRAME = 16;
@@ -39,15 +51,15 @@ void Game::Wait(int64_t milliseconds)
 	{
 		if (until - ConsoleClock::Now() > STEP)
 			ConsoleClock::Advance(STEP - FRAME);
-		app.MainLoop();
+		Frame();
 	} while (ConsoleClock::Now() < until);
 }
 
 void Game::Press(uint32_t button, bool fromKeys)
 {
-	KPADFeed(0, {{.held = button, .pressed = button, .fromKeys = fromKeys, .x = m_fPointerX, .y = m_fPointerY}});
-	KPADFeed(0, {{.released = button, .fromKeys = fromKeys, .x = m_fPointerX, .y = m_fPointerY}});
-	Wait(100);
+	Frame(button, 0, fromKeys);
+	Frame(0, button, fromKeys);
+	Wait(50);
 }
 
 void Game::Click(const char *name, float across)
@@ -60,8 +72,7 @@ void Game::Click(const char *name, float across)
 	    toPointer(static_cast<float>(place.x) + across * static_cast<float>(place.width), app.GetDisplayWidth());
 	m_fPointerY =
 	    toPointer(static_cast<float>(place.y) + 0.5f * static_cast<float>(place.height), app.GetDisplayHeight());
-	KPADFeed(0, {{.x = m_fPointerX, .y = m_fPointerY}});
-	Wait(0);
+	Frame();
 	Press(KPADA, false);
 }
 

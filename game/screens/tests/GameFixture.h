@@ -34,6 +34,8 @@ public:
 	HalvecsApp app;
 
 private:
+	void Frame(uint32_t pressed = 0, uint32_t released = 0, bool fromKeys = false);
+
 	float m_fPointerX = 0, m_fPointerY = 0;
 };
 
