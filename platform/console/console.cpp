@@ -64,18 +64,38 @@ void TakeText(const char *utf8)
 	SDL_free(utf32);
 }
 
+// What a key writes that comes as no text; 0 for nothing.
+char32_t GetEditingCode(SDL_Keycode key)
+{
+	switch (key)
+	{
+	case SDLK_BACKSPACE:
+	case SDLK_TAB:
+	case SDLK_RETURN:
+	case SDLK_ESCAPE:
+	case SDLK_DELETE:
+		return char32_t(key);
+	case SDLK_KP_ENTER:
+		return SDLK_RETURN;
+	case SDLK_HOME:
+		return kLineStartKey;
+	case SDLK_END:
+		return kLineEndKey;
+	}
+	return 0;
+}
+
 void TakeKey(const SDL_KeyboardEvent &key)
 {
 	const SDL_Keycode code = key.keysym.sym;
 	const bool down = key.type == SDL_KEYDOWN;
-	const bool writes = writing && !(code & SDLK_SCANCODE_MASK);
+	const char32_t editing = GetEditingCode(code);
+	const bool writes = writing && (editing || !(code & SDLK_SCANCODE_MASK));
 	if (!key.repeat && !(down && writes))
 		keys.Set(key.keysym.scancode, down);
-	if (!down || (key.repeat && code != SDLK_BACKSPACE))
-		return;
-	if (writes && (code == SDLK_BACKSPACE || code == SDLK_TAB || code == SDLK_RETURN || code == SDLK_ESCAPE))
-		typed += char32_t(code);
-	if (code == SDLK_F1)
+	if (down && writes && editing && (!key.repeat || code == SDLK_BACKSPACE || code == SDLK_DELETE))
+		typed += editing;
+	if (down && code == SDLK_F1 && !key.repeat)
 		typed += kConsoleKey;
 }
 

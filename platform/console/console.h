@@ -50,7 +50,8 @@ void ConsoleRumble(bool on); // on a gamepad that can
 // While a text is written, the keys that write are no buttons. At all other times they are nothing else.
 void ConsoleWriteText(bool on);
 
-// What was written since the last reading, with 8, 9, 13 and 27 for backspace, tab, return and escape. The console key
-// comes whether a text is written or not.
+// What was written since the last reading, with 8, 9, 13, 27 and 127 for backspace, tab, return, escape and delete. The
+// console key comes whether a text is written or not.
 std::u32string ConsoleReadText();
-constexpr char32_t kConsoleKey = 0xF0001; // F1, in a range that no writing uses
+constexpr char32_t kConsoleKey = 0xF0001;                          // F1, in a range that no writing uses, like the next
+constexpr char32_t kLineStartKey = 0xF0002, kLineEndKey = 0xF0003; // Home and End

@@ -45,17 +45,20 @@ TEST_F(Console, AKeyIsEitherALetterOrAButton)
 
 	ConsoleWriteText(true);
 	PushText("Fü");
-	for (const SDL_Scancode key : {SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F1, SDL_SCANCODE_RETURN, SDL_SCANCODE_UP})
+	const SDL_Scancode pressed[] = {SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F1, SDL_SCANCODE_RETURN, SDL_SCANCODE_HOME,
+	                                SDL_SCANCODE_UP};
+	for (const SDL_Scancode key : pressed)
 		PushKey(key, true);
 	PushKey(SDL_SCANCODE_TAB, false);
 	const ConsoleInput input = ConsoleReadInput();
 	EXPECT_FALSE(input.keys[SDL_SCANCODE_RETURN]);
 	EXPECT_FALSE(input.keys[SDL_SCANCODE_TAB]) << "it was pressed as a button, and is let go as one";
 	EXPECT_TRUE(input.keys[SDL_SCANCODE_UP]);
-	EXPECT_EQ(ConsoleReadText(), std::u32string(U"Fü\b") + kConsoleKey + U'\r');
+	EXPECT_FALSE(input.keys[SDL_SCANCODE_HOME]) << "to the start of the line, and not out of the game";
+	EXPECT_EQ(ConsoleReadText(), std::u32string(U"Fü\b") + kConsoleKey + U'\r' + kLineStartKey);
 	EXPECT_EQ(ConsoleReadText(), U"");
 	ConsoleWriteText(false);
-	for (const SDL_Scancode key : {SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F1, SDL_SCANCODE_RETURN, SDL_SCANCODE_UP})
+	for (const SDL_Scancode key : pressed)
 		PushKey(key, false);
 	ConsoleReadInput();
 }
