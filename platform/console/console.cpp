@@ -85,10 +85,23 @@ char32_t GetEditingCode(SDL_Keycode key)
 	return 0;
 }
 
+void SwitchFullScreen(uint32_t windowID)
+{
+	SDL_Window *window = SDL_GetWindowFromID(windowID);
+	const bool full = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+	SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+}
+
 void TakeKey(const SDL_KeyboardEvent &key)
 {
 	const SDL_Keycode code = key.keysym.sym;
 	const bool down = key.type == SDL_KEYDOWN;
+	if (down && (code == SDLK_F11 || (code == SDLK_RETURN && key.keysym.mod & KMOD_ALT)))
+	{
+		if (!key.repeat)
+			SwitchFullScreen(key.windowID);
+		return;
+	}
 	const char32_t editing = GetEditingCode(code);
 	const bool writes = writing && (editing || !(code & SDLK_SCANCODE_MASK));
 	if (!key.repeat && !(down && writes))
