@@ -110,6 +110,8 @@ private:
 	uint32_t m_nHeld = 0;       // buttons
 	float m_fPointerX = 0, m_fPointerY = 0;
 	bool m_bPointerRests = false;
+	int32_t m_nHeldStep = 0; // the direction that buttons or stick hold, 0 for none
+	int64_t m_tNextStep = 0; // system time
 };
 
 extern FieldManager *gFieldManager;
