@@ -183,8 +183,12 @@ int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t m
 	const Field *target = FindFieldAt(scope, x, y);
 	if (!target && scope != m_pRoot)
 		target = scope; // whoever has captured the pointer hears of it everywhere
-	const auto event = [&](Field &field)
-	{ return field.FieldMouse(code, field.IsInside(x, y) ? held | POINTER_INSIDE : held, modifiers, x, y, wheel); };
+	const auto event = [&](Field &field) -> int32_t
+	{
+		if (pressed && !field.IsFieldEnabled())
+			return code == 0; // a click on what is greyed out is none on the page behind it
+		return field.FieldMouse(code, field.IsInside(x, y) ? held | POINTER_INSIDE : held, modifiers, x, y, wheel);
+	};
 	if (Offer(GetPathUp(target, scope), event))
 		return 1;
 

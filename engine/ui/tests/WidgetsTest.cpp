@@ -32,6 +32,9 @@ TEST_F(ScreenTest, ScrollBarsFollowThePointerUntilItLetsGo)
 
 	Press(BUTTON_LEFT);
 	EXPECT_EQ(bar.GetScrollValue(), 95);
+	bar.SetFieldEnabled(false);
+	PressAt(0.11f, 0.52f);
+	EXPECT_EQ(bar.GetScrollValue(), 95);
 }
 
 TEST_F(ScreenTest, ListsSelectAndKeepTheSelectionInSight)
