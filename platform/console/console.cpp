@@ -124,14 +124,12 @@ void TakeMouseMotion(const SDL_MouseMotionEvent &motion)
 	input.mouseY = std::clamp((y - float(rect.y)) * 2 / float(rect.height) - 1, -1.0f, 1.0f);
 	input.mouseMovedX += float(motion.xrel);
 	input.mouseMovedY += float(motion.yrel);
-	input.mouseInside = true;
 }
 
 void TakeGamepad(int device)
 {
 	if (!gamepad)
 		gamepad = SDL_GameControllerOpen(device);
-	input.hasGamepad = gamepad;
 }
 
 void DropGamepad(SDL_JoystickID id)
@@ -147,7 +145,6 @@ void DropGamepad(SDL_JoystickID id)
 		if (SDL_IsGameController(i))
 			TakeGamepad(i);
 	}
-	input.hasGamepad = gamepad;
 }
 
 bool IsFromOurGamepad(SDL_JoystickID id)
@@ -178,10 +175,6 @@ void TakeEvent(const SDL_Event &event)
 		break;
 	case SDL_MOUSEWHEEL:
 		input.wheel += event.wheel.preciseY;
-		break;
-	case SDL_WINDOWEVENT:
-		if (event.window.event == SDL_WINDOWEVENT_LEAVE)
-			input.mouseInside = false;
 		break;
 	case SDL_CONTROLLERDEVICEADDED:
 		TakeGamepad(event.cdevice.which);

@@ -30,11 +30,9 @@ struct ConsoleInput
 {
 	std::bitset<512> keys;     // by SDL_Scancode
 	uint32_t mouseButtons = 0; // bit 0 left, 1 middle, 2 right, 3 and 4 the side buttons
-	bool mouseInside = false;
 	float mouseX = 0, mouseY = 0;           // -1..1 over the picture, y down
 	float mouseMovedX = 0, mouseMovedY = 0; // pixels since the last reading
 	float wheel = 0;                        // notches since the last reading, away from the player positive
-	bool hasGamepad = false;
 	float gamepadAxes[6] = {};   // by SDL_GameControllerAxis, -1..1, y down
 	uint32_t gamepadButtons = 0; // bit n is SDL_GameControllerButton n
 };

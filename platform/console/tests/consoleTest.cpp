@@ -80,7 +80,7 @@ TEST_F(Console, TheMousePointsIntoThePicture)
 TEST_F(Console, AGamepadComesAndGoes)
 {
 	auto gamepad = std::make_unique<TestGamepad>();
-	ASSERT_TRUE(ConsoleReadInput().hasGamepad);
+	ConsoleReadInput(); // which finds it
 	gamepad->Push(SDL_CONTROLLER_AXIS_LEFTY, 16384);
 	gamepad->Press(SDL_CONTROLLER_BUTTON_X, true);
 	const ConsoleInput held = ConsoleReadInput();
@@ -89,7 +89,6 @@ TEST_F(Console, AGamepadComesAndGoes)
 
 	gamepad.reset();
 	const ConsoleInput gone = ConsoleReadInput();
-	EXPECT_FALSE(gone.hasGamepad);
 	EXPECT_EQ(gone.gamepadAxes[SDL_CONTROLLER_AXIS_LEFTY], 0);
 	EXPECT_EQ(gone.gamepadButtons, 0u);
 }
