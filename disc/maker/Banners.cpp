@@ -17,6 +17,9 @@ constexpr KRCOLORVALUE CLEAR{0, 0, 0, 0};
 constexpr KRCOLORVALUE SLATE{0.07f, 0.095f, 0.105f, 1}, SLATE_LIGHT{0.13f, 0.165f, 0.175f, 1};
 constexpr KRCOLORVALUE LIGHT{0.93f, 0.94f, 0.90f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
 
+// The banners stretch with the screen. Drawn this much narrower, words and signs look right on 4:3 and on wide ones.
+constexpr float NARROW = 0.87f;
+
 constexpr int WIDTH = 1024;
 constexpr float STRIP_TOP = 19, STRIP_BOTTOM = 63;
 
@@ -36,17 +39,17 @@ Picture PaintBanner(int height)
 }
 
 // In front of the running text: it is what the camp's radio says.
-void DrawRadio(const Lettering &bold, Picture &banner)
+void DrawRadio(Picture &banner)
 {
 	constexpr float X = 74, Y = (STRIP_TOP + STRIP_BOTTOM) / 2;
 	Draw(banner, X - 20, Y - 20, X + 20, Y + 20, SAND,
 	     [&](float x, float y)
 	     {
-		     const float distance = std::hypot(x - X, y - Y);
+		     const float across = (x - X) / NARROW, distance = std::hypot(across, y - Y);
 		     const float wave = std::min(std::abs(distance - 9), std::abs(distance - 15)) - 1.3f;
-		     return std::min(distance - 3.5f, std::max(wave, std::abs(y - Y) - 0.8f * std::abs(x - X)));
+		     return std::min(distance - 3.5f, std::max(wave, std::abs(y - Y) - 0.8f * std::abs(across)));
 	     });
-	bold.Write(banner, X + 24, Y + 7, 20, LIGHT, "RADIO", Align::Left, 1.5f);
+	Lettering(true, NARROW).Write(banner, X + 23, Y + 7, 20, LIGHT, "RADIO", Align::Left, 1.5f);
 }
 
 // One lozenge more for each rank
@@ -82,9 +85,8 @@ void MakeBanners(DiscWriter &disc)
 	const auto write = [&](const char *name, const Picture &picture)
 	{ disc.Write("wtx", name, MakeTextureFile(picture, TexelFormat::RGBA8, MipLevels::All)); };
 
-	const Lettering bold(true);
 	Picture banner = PaintBanner(100);
-	DrawRadio(bold, banner);
+	DrawRadio(banner);
 	write("inn_banner2", banner);
 	write("news_bar", PaintBanner(159));
 

@@ -55,3 +55,4 @@ void MakeStartPages(DiscWriter &disc);
 void MakeBackdrop(DiscWriter &disc);
 void MakeBanners(DiscWriter &disc);
 void MakeHudPreviews(DiscWriter &disc);
+void MakeMovie(DiscWriter &disc);

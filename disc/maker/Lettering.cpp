@@ -17,16 +17,15 @@ struct Lettering::Font
 {
 	std::vector<uint8_t> file;
 	stbtt_fontinfo outlines;
+	float width; // of the letters, over their own
 };
 
-namespace
-{
-// Calls the visitor with each letter's outline and the way to the next letter, in texels.
+// Calls the visitor with each letter's outline and its place, in texels. Returns the text's width.
 template <typename Visitor>
-float ForLetters(const stbtt_fontinfo &outlines, const std::string &text, float size, float spacing,
-                 const Visitor &visitor)
+float Lettering::ForLetters(const std::string &text, float size, float spacing, const Visitor &visitor) const
 {
-	const float scale = stbtt_ScaleForMappingEmToPixels(&outlines, size);
+	const stbtt_fontinfo &outlines = m_pFont->outlines;
+	const float scale = stbtt_ScaleForMappingEmToPixels(&outlines, size) * m_pFont->width;
 	float x = 0;
 	uint32_t code;
 	for (const char *letter = text.c_str(); const uint32_t bytes = XFont::GetNextCharacter(letter, &code);
@@ -35,15 +34,15 @@ float ForLetters(const stbtt_fontinfo &outlines, const std::string &text, float 
 		const int outline = stbtt_FindGlyphIndex(&outlines, static_cast<int>(code));
 		int advance, bearing;
 		stbtt_GetGlyphHMetrics(&outlines, outline, &advance, &bearing);
-		visitor(outline, scale, x);
+		visitor(outline, x);
 		x += static_cast<float>(advance) * scale + spacing;
 	}
 	return x - (text.empty() ? 0 : spacing);
 }
-} // namespace
 
-Lettering::Lettering(bool bold) : m_pFont(std::make_unique<Font>())
+Lettering::Lettering(bool bold, float width) : m_pFont(std::make_unique<Font>())
 {
+	m_pFont->width = width;
 	const std::string path =
 	    std::string("/usr/share/fonts/truetype/dejavu/DejaVuSansCondensed") + (bold ? "-Bold" : "") + ".ttf";
 	std::ifstream stream(path, std::ios::binary);
@@ -56,27 +55,28 @@ Lettering::~Lettering() = default;
 
 float Lettering::Measure(const std::string &text, float size) const
 {
-	return ForLetters(m_pFont->outlines, text, size, 0, [](int, float, float) {});
+	return ForLetters(text, size, 0, [](int, float) {});
 }
 
 void Lettering::Write(Picture &picture, float x, float foot, float size, const KRCOLORVALUE &colour,
                       const std::string &text, Align align, float spacing) const
 {
 	const stbtt_fontinfo &outlines = m_pFont->outlines;
+	const float down = stbtt_ScaleForMappingEmToPixels(&outlines, size), across = down * m_pFont->width;
 	if (align != Align::Left)
-		x -= ForLetters(outlines, text, size, spacing, [](int, float, float) {}) / (align == Align::Right ? 1 : 2);
+		x -= ForLetters(text, size, spacing, [](int, float) {}) / (align == Align::Right ? 1 : 2);
 	ForLetters(
-	    outlines, text, size, spacing,
-	    [&](int outline, float scale, float offset)
+	    text, size, spacing,
+	    [&](int outline, float offset)
 	    {
 		    const float start = x + offset, shift = start - std::floor(start);
 		    int left, top, right, bottom;
-		    stbtt_GetGlyphBitmapBoxSubpixel(&outlines, outline, scale, scale, shift, 0, &left, &top, &right, &bottom);
+		    stbtt_GetGlyphBitmapBoxSubpixel(&outlines, outline, across, down, shift, 0, &left, &top, &right, &bottom);
 		    const int width = right - left, height = bottom - top;
 		    if (width <= 0 || height <= 0)
 			    return;
 		    std::vector<uint8_t> ink(static_cast<size_t>(width * height));
-		    stbtt_MakeGlyphBitmapSubpixel(&outlines, ink.data(), width, height, width, scale, scale, shift, 0, outline);
+		    stbtt_MakeGlyphBitmapSubpixel(&outlines, ink.data(), width, height, width, across, down, shift, 0, outline);
 		    const int firstX = static_cast<int>(std::floor(start)) + left, firstY = static_cast<int>(foot) + top;
 		    for (int i = 0; i < width * height; ++i)
 		    {

@@ -17,7 +17,7 @@ enum class Align
 class Lettering
 {
 public:
-	explicit Lettering(bool bold);
+	explicit Lettering(bool bold, float width = 1); // a width below 1 makes narrower letters
 	~Lettering();
 
 	float Measure(const std::string &text, float size) const;
@@ -30,6 +30,10 @@ public:
 
 private:
 	struct Font;
+
+	template <typename Visitor>
+	float ForLetters(const std::string &text, float size, float spacing, const Visitor &visitor) const;
+
 	std::unique_ptr<Font> m_pFont;
 };
 

@@ -19,8 +19,8 @@ void MakeLevelIndex(DiscWriter &disc)
 }
 
 // In the order in which they build on each other. The level's index holds what is there by then: no menu's pictures.
-constexpr Recipe recipes[] = {MakeTextures, MakeInterface,  MakeFonts,    MakeLevelIndex, MakeSounds,
-                              MakeMusic,    MakeStartPages, MakeBackdrop, MakeBanners,    MakeHudPreviews};
+constexpr Recipe recipes[] = {MakeTextures,   MakeInterface, MakeFonts,   MakeLevelIndex,  MakeSounds, MakeMusic,
+                              MakeStartPages, MakeBackdrop,  MakeBanners, MakeHudPreviews, MakeMovie};
 
 // The engine writes to the save folder only, so the disc grows as the home in a save folder of its own.
 std::filesystem::path OpenWorkshop(const std::filesystem::path &workshop)

@@ -26,6 +26,11 @@ public:
 	KRCOLORVALUE &At(int x, int y) { return m_aTexels[y * m_nWidth + x]; }
 	// Positions outside answer with the nearest texel.
 	const KRCOLORVALUE &Get(int x, int y) const;
+	// For what is done to every texel, wherever it is
+	auto begin() { return m_aTexels.begin(); }
+	auto end() { return m_aTexels.end(); }
+	auto begin() const { return m_aTexels.begin(); }
+	auto end() const { return m_aTexels.end(); }
 
 	Picture GetHalfSize() const;
 

@@ -37,7 +37,7 @@ constexpr Language LANGUAGES[] = {
       "Play in a bright room, and keep some distance from the screen.", "Stop when you feel tired, dizzy or unwell."},
      "Three ways to play",
      {"Mouse", "Keys", "Gamepad"},
-     {"Point at something and press the left button. The right button goes back.",
+     {"Point at something and press the left button. The right one goes back.",
       "Choose with the arrow keys and press Return. Escape goes back.",
       "Choose with the direction buttons and press A. B goes back."},
      "Press any button to go on.",

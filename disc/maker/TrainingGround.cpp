@@ -121,6 +121,12 @@ Point operator*(float factor, const Point &a)
 	return {factor * a.aside, factor * a.away, factor * a.up};
 }
 
+struct Limb
+{
+	Point from, to;
+	float fromWidth, toWidth;
+};
+
 // Things stand on the ground, darkened against the light, with the sun along their edges.
 class Ground
 {
@@ -183,12 +189,58 @@ public:
 		      });
 	}
 
+	// Limbs that melt into one dark shape, with the sun along its edge
+	void Figure(const std::vector<Limb> &limbs, float light)
+	{
+		struct Bone
+		{
+			float x, y, dx, dy, length2, from, to; // texels
+		};
+		std::vector<Bone> bones;
+		float left = 1e6f, top = 1e6f, right = -1e6f, bottom = -1e6f;
+		for (const Limb &limb : limbs)
+		{
+			const Spot a = Project(limb.from), b = Project(limb.to);
+			const float dx = (b.x - a.x) * m_fTexels, dy = (b.y - a.y) * m_fTexels;
+			bones.push_back({a.x, a.y, dx, dy, std::max(dx * dx + dy * dy, 1e-6f), a.scale * limb.fromWidth / 2,
+			                 b.scale * limb.toWidth / 2});
+			const float most = std::max(bones.back().from, bones.back().to) / m_fTexels;
+			left = std::min({left, a.x - most, b.x - most});
+			right = std::max({right, a.x + most, b.x + most});
+			top = std::min({top, a.y - most, b.y - most});
+			bottom = std::max({bottom, a.y + most, b.y + most});
+		}
+		const Spot middle = Project(limbs[0].from);
+		const KRCOLORVALUE dark = Shade(InAir(SHADOW, middle, middle), light);
+		const KRCOLORVALUE rim = Mix(dark, SUNLIGHT, 0.75f * light * std::exp(-2.0f * std::abs(middle.x - SUN_X)));
+		Cover(left, top, right, bottom,
+		      [&](float x, float y)
+		      {
+			      float inside = -1e6f, towards = 0;
+			      for (const Bone &bone : bones)
+			      {
+				      const float px = (x - bone.x) * m_fTexels, py = (y - bone.y) * m_fTexels;
+				      const float along = std::clamp((px * bone.dx + py * bone.dy) / bone.length2, 0.0f, 1.0f);
+				      const float sideX = px - along * bone.dx, sideY = py - along * bone.dy;
+				      const float distance = std::hypot(sideX, sideY);
+				      const float depth = std::lerp(bone.from, bone.to, along) - distance;
+				      if (depth <= inside)
+					      continue;
+				      inside = depth;
+				      towards = 0.7f * ((x < SUN_X ? sideX : -sideX) - sideY) / std::max(distance, 0.01f);
+			      }
+			      KRCOLORVALUE colour = Mix(dark, rim, Step(1.8f, 0.3f, inside) * Step(0.2f, 0.9f, towards));
+			      colour.a = std::clamp(inside + 0.5f, 0.0f, 1.0f);
+			      return colour;
+		      });
+	}
+
 	// From its upper corner at the mast
-	void Flag(const Point &corner, float length, float height, float seconds)
+	void Flag(const Point &corner, float length, float height, float seconds, float light)
 	{
 		const Spot spot = Project(corner);
 		const float metre = spot.scale / m_fTexels;
-		const KRCOLORVALUE inAir = InAir({0.46f, 0.20f, 0.13f, 1}, spot, spot);
+		const KRCOLORVALUE inAir = Shade(InAir({0.46f, 0.20f, 0.13f, 1}, spot, spot), light);
 		Cover(spot.x, spot.y - 0.2f * metre, spot.x + length * metre, spot.y + (height + 0.5f) * metre,
 		      [&](float x, float y)
 		      {
@@ -295,6 +347,8 @@ void DrawCrate(Ground &ground, const Point &corner, float size, float turn)
 
 constexpr Point TOWER = {12.6f, 33, 0}, MAST = {14.5f, 31.1f, 6.2f};
 constexpr float MAST_HEIGHT = 6.2f;
+constexpr Point TENT = {-5, 66, 0};
+constexpr float PI = 3.1415927f, WALKING_SPEED = 1.1f;
 
 // Four legs, braced, a platform with a railing, a hut under a roof
 void DrawTower(Ground &ground, const Point &middle)
@@ -340,7 +394,6 @@ void DrawTower(Ground &ground, const Point &middle)
 	    {eaves(-1, -1), eaves(1, -1), middle + Point{0.7f, 0, EAVES + 1.3f}, middle + Point{-0.7f, 0, EAVES + 1.3f}},
 	    {0.085f, 0.10f, 0.105f, 1});
 	ground.Bar(eaves(-1, -1), eaves(1, -1), 0.12f);
-	ground.Glow(middle + Point{0, -1, EAVES - 0.5f}, 1.3f, {1, 0.85f, 0.55f, 0.9f});
 	// The ladder, and a mast with a flag
 	for (float x : {-0.25f, 0.25f})
 		ground.Bar(middle + Point{x, -2.6f, 0}, middle + Point{x, -2.0f, FLOOR + 0.9f}, 0.06f);
@@ -382,7 +435,7 @@ void DrawFence(Ground &ground, const Point &from, const Point &to, int fields)
 	}
 }
 
-void DrawTent(Ground &ground, const Point &corner, bool lit)
+void DrawTent(Ground &ground, const Point &corner)
 {
 	constexpr float LENGTH = 7, DEPTH = 4, WALL = 1.5f, RIDGE = 3;
 	const Point end = {LENGTH, 0, 0}, wall = {0, 0, WALL}, ridge = {0, DEPTH / 2, RIDGE};
@@ -390,12 +443,65 @@ void DrawTent(Ground &ground, const Point &corner, bool lit)
 	const Point gable = {0.5f, 0, 0};
 	ground.Face({corner + wall, corner + end + wall, corner + end + ridge + -1.0f * gable, corner + ridge + gable},
 	            {0.24f, 0.24f, 0.20f, 1});
-	if (!lit)
-		return;
-	const Point door = corner + Point{1.2f, 0, 0};
+}
+
+// The lit tent's door, and the lamp under the tower's roof
+void DrawLamps(Ground &ground, float strength)
+{
+	const Point door = TENT + Point{1.2f, 0, 0};
 	ground.Face({door, door + Point{0.9f, 0, 0}, door + Point{0.9f, 0, 1.4f}, door + Point{0, 0, 1.4f}},
-	            {1, 0.78f, 0.45f, 1});
-	ground.Glow(door + Point{0.45f, 0, 0.8f}, 2.5f, {1, 0.75f, 0.42f, 0.6f});
+	            {1, 0.78f, 0.45f, strength});
+	ground.Glow(door + Point{0.45f, 0, 0.8f}, 2.5f, {1, 0.75f, 0.42f, 0.6f * strength});
+	ground.Glow(TOWER + Point{0, -1, 8.2f}, 1.3f, {1, 0.85f, 0.55f, 0.9f * strength});
+}
+
+// The limbs of a man with pack and rifle who walks to the right. His feet stand still while they bear him.
+std::vector<Limb> PoseSoldier(const Point &place, float size, float time)
+{
+	constexpr float CYCLE = 1.05f, STANCE = 0.62f; // seconds for two steps; the share of it that a foot stands
+	constexpr float REACH = WALKING_SPEED * CYCLE * STANCE / 2;
+	constexpr float THIGH = 0.46f, SHIN = 0.46f, ANKLE = 0.09f;
+	std::vector<Limb> limbs;
+	const auto add = [&](const Point &from, const Point &to, float fromWidth, float toWidth) {
+		limbs.push_back({place + size * from, place + size * to, size * fromWidth, size * toWidth});
+	};
+
+	const float cycle = time / CYCLE / size;
+	const Point hip = {0, 0, 0.975f + 0.022f * std::cos(4 * PI * (cycle - 0.31f))};
+	for (float phase : {cycle, cycle + 0.5f})
+	{
+		phase -= std::floor(phase);
+		const float swing = std::max(0.0f, (phase - STANCE) / (1 - STANCE));
+		const float heel = Step(STANCE - 0.24f, STANCE, phase) * Step(0.8f, 0.1f, swing); // 1 when it is up
+		const float forward = phase < STANCE ? 1 - 2 * phase / STANCE : 2 * Step(0, 1, swing) - 1;
+		const Point ankle = {REACH * forward + 0.03f * heel, 0, ANKLE + 0.10f * std::sin(PI * swing) + 0.08f * heel};
+		// The knee lies where both bones reach it.
+		const float dx = ankle.aside - hip.aside, dz = hip.up - ankle.up;
+		const float reach = std::min(std::hypot(dx, dz), THIGH + SHIN - 0.002f);
+		const float angle = std::acos(reach / (2 * THIGH)) + std::atan2(dx, dz);
+		const Point knee = hip + Point{THIGH * std::sin(angle), 0, -THIGH * std::cos(angle)};
+		const float toes = -0.9f * heel + 0.35f * Step(0.6f, 0.9f, swing) + 0.35f * Step(0.08f, 0, phase);
+		const Point sole = ankle + Point{0, 0, -0.035f};
+		add(hip, knee, 0.20f, 0.14f);
+		add(knee, ankle, 0.14f, 0.10f);
+		add(sole + Point{-0.05f, 0, 0}, sole + Point{0.17f * std::cos(toes), 0, 0.17f * std::sin(toes)}, 0.11f, 0.075f);
+	}
+	const Point neck = hip + Point{0.08f, 0, 0.53f}, elbow = hip + Point{0.05f, 0, 0.23f};
+	const Point hand = hip + Point{0.31f, 0, 0.19f}, back = hip + Point{-0.17f, 0, 0};
+	add(hip + Point{0, 0, 0.02f}, neck + Point{-0.02f, 0, -0.10f}, 0.24f, 0.28f);
+	add(back + Point{0, 0, 0.18f}, back + Point{0.05f, 0, 0.43f}, 0.26f, 0.22f);
+	add(back + Point{-0.02f, 0, 0.53f}, back + Point{0.06f, 0, 0.54f}, 0.11f, 0.11f); // a rolled blanket
+	add(neck, neck + Point{0.05f, 0, 0.13f}, 0.13f, 0.15f);
+	add(neck + Point{0.02f, 0, 0.20f}, neck + Point{0.08f, 0, 0.20f}, 0.22f, 0.20f);
+	add(neck + Point{-0.07f, 0, 0.15f}, neck + Point{0.19f, 0, 0.165f}, 0.06f, 0.03f); // his helmet's edge
+	add(neck + Point{-0.01f, 0, -0.08f}, elbow, 0.13f, 0.10f);
+	add(elbow, hand, 0.10f, 0.07f);
+	const Point stock = hand + Point{-0.33f, 0, 0.15f}, muzzle = hand + Point{0.42f, 0, -0.16f};
+	add(stock, stock + Point{0.16f, 0, -0.06f}, 0.10f, 0.06f);
+	add(stock, hand + Point{0.1f, 0, -0.03f}, 0.05f, 0.055f);
+	add(hand, muzzle, 0.04f, 0.025f);
+	add(hand + Point{-0.08f, 0, 0}, hand + Point{-0.05f, 0, -0.11f}, 0.04f, 0.04f); // his rifle's magazine
+	return limbs;
 }
 
 // High grass beside the track, the near blades over the far ones
@@ -427,8 +533,8 @@ Picture PaintTrainingGround(const View &view)
 			picture.At(column, row) = PaintLand(view.GetX(column), view.GetY(row), view.size / view.height);
 	Ground ground(picture, view);
 	DrawFence(ground, {-60, 75, 0}, {75, 95, 0}, 30);
-	DrawTent(ground, {-14, 70, 0}, false);
-	DrawTent(ground, {-5, 66, 0}, true);
+	DrawTent(ground, {-14, 70, 0});
+	DrawTent(ground, TENT);
 	for (int i = 0; i < 6; ++i)
 		DrawTarget(ground, {-9.0f + 4.2f * static_cast<float>(i), 44, 0});
 	DrawTower(ground, TOWER);
@@ -439,6 +545,7 @@ Picture PaintTrainingGround(const View &view)
 	DrawCrate(ground, {4.6f, 13.4f, 1.2f}, 1.1f, 0.3f);
 	DrawCrate(ground, {3.0f, 11.6f, 0}, 0.8f, 0.5f);
 	DrawFence(ground, {4.2f, 3.5f, 0}, {26, 60, 0}, 20);
+	DrawLamps(ground, 1);
 	DrawGrass(ground);
 
 	// The edges fall back, the left one most; a trace of grain hides the steps between the colours.
@@ -458,7 +565,25 @@ Picture PaintTrainingGround(const View &view)
 	return picture;
 }
 
-void DrawFlag(Picture &picture, const View &view, float seconds)
+void DrawLamps(Picture &picture, const View &view, float strength)
 {
-	Ground(picture, view).Flag(MAST + Point{0, 0, MAST_HEIGHT - 0.1f}, 1.8f, 1.1f, seconds);
+	Ground ground(picture, view);
+	DrawLamps(ground, strength);
+}
+
+void DrawFlag(Picture &picture, const View &view, float seconds, float light)
+{
+	Ground(picture, view).Flag(MAST + Point{0, 0, MAST_HEIGHT - 0.1f}, 1.8f, 1.1f, seconds, light);
+}
+
+void DrawSquad(Picture &picture, const View &view, float seconds, float light)
+{
+	Ground ground(picture, view);
+	for (int i = 0; i < 5; ++i)
+	{
+		const float behind = 2.3f * static_cast<float>(i) + 0.6f * Chance(i, 0, 97);
+		const Point place = {WALKING_SPEED * seconds + 0.8f - behind, 24 + 0.4f * static_cast<float>(i % 2), 0};
+		DrawShadow(ground, place + Point{-0.2f, 0, 0}, place + Point{0.2f, 0, 0}, 1.2f);
+		ground.Figure(PoseSoldier(place, 0.96f + 0.08f * Chance(i, 2, 97), seconds + 3 * Chance(i, 1, 97)), light);
+	}
 }

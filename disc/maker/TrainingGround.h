@@ -20,5 +20,8 @@ struct View
 };
 
 Picture PaintTrainingGround(const View &view); // without what moves
+void DrawLamps(Picture &picture, const View &view, float strength);
 
-void DrawFlag(Picture &picture, const View &view, float seconds);
+// What moves, at a time and in a light of 0 to 1
+void DrawFlag(Picture &picture, const View &view, float seconds, float light);
+void DrawSquad(Picture &picture, const View &view, float seconds, float light); // walks to the right

@@ -5,8 +5,10 @@
 #include "engine/files/KRAssetManager.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/ui/FieldManager.h"
+#include "engine/ui/MovieField.h"
 #include "platform/console/os.h"
 #include "platform/console/vi.h"
+#include "platform/wii/KRMoviePlayer.h"
 #include "platform/wii/VeltraneEngine.h"
 #include "platform/wii/WiimoteDevice.h"
 
@@ -60,6 +62,7 @@ int32_t PlatformApp::InitApp(const char *)
 	m_fPixelAspect =
 	    m_pVideoDevice->GetDisplayAspect() * static_cast<float>(m_nDisplayHeight) / static_cast<float>(m_nDisplayWidth);
 	m_pVideoDevice->InitializeRenderer();
+	gMakeMoviePlayer = []() -> std::unique_ptr<MoviePlayer> { return std::make_unique<KRMoviePlayer>(); };
 	m_pAssetManager = new KRAssetManager("AssetManager", "libs.txt");
 	InitLanguageStrings();
 	m_bInitialised = true;

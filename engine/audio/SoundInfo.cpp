@@ -53,7 +53,18 @@ public:
 	explicit TextSource(const char *text) : m_Text(text) {}
 
 	bool IsGood() const { return !m_Text.fail(); }
-	bool GetWord(std::string &word) { return !(m_Text >> word).fail(); }
+	// A word ends at a blank or with its colon, behind which the count may follow at once.
+	bool GetWord(std::string &word)
+	{
+		word.clear();
+		for (int next = (m_Text >> std::ws).peek(); next != EOF && !std::isspace(next); next = m_Text.peek())
+		{
+			word += static_cast<char>(m_Text.get());
+			if (next == ':')
+				break;
+		}
+		return !word.empty();
+	}
 	void SkipLine() { m_Text.ignore(std::numeric_limits<std::streamsize>::max(), '\n'); }
 	// Texts stand in quotes. Where none stands, the value stays empty and nothing is skipped.
 	void Get(std::string &value)

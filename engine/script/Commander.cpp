@@ -41,12 +41,6 @@ uint32_t PackColor(Variable **channels, uint32_t alpha)
 	return color << 8 | (alpha & 0xFF);
 }
 
-// Like the operators, and unlike SetNumber, which would cut a fraction off.
-void Answer(Variable &result, float number)
-{
-	result.CreateFromText(StrFormat("%f", number));
-}
-
 void Trace(const char *when, const char *text)
 {
 	fprintf(stderr, "[%lld] %s: %s\n", static_cast<long long>(Now().GetValue()), when, text);
@@ -169,7 +163,7 @@ void Commander::ParseCommandLine(const char *text)
 	if (const int tooMany = run.CountLine(); tooMany > 0)
 	{
 		if (tooMany == 1)
-			Report(text, "comes after 300000 lines that one command set off, which ends here");
+			Report(text, "comes after a million lines that one command set off, which ends here");
 		return;
 	}
 	std::string line = text; // a copy: the first command may end whoever owns the text
@@ -266,8 +260,7 @@ int32_t Commander::AddEvent(const char *text, KRAbsoluteTime delay, int16_t repe
 		Report(text, "is lost: 400 lines wait already");
 		return -1;
 	}
-	m_Events.emplace(Now() + delay,
-	                 Event{text, static_cast<uint32_t>(delay.GetValue()), repeat, m_bRefreshing ? m_nRefresh : 0});
+	m_Events.emplace(Now() + delay, Event{text, static_cast<uint32_t>(delay.GetValue()), repeat, ++m_nSteps});
 	return static_cast<int32_t>(waiting);
 }
 
@@ -290,12 +283,9 @@ void Commander::Refresh(KRAbsoluteTime now)
 {
 	const ScriptRun run;
 	// A level that a line loads refreshes once more before it starts.
-	const bool outermost = !std::exchange(m_bRefreshing, true);
-	if (outermost)
-	{
-		++m_nRefresh;
+	const uint64_t outer = std::exchange(m_nRefreshBegan, ++m_nSteps);
+	if (outer == NOT_REFRESHING)
 		m_nLinesLeft = MAX_LINES_PER_REFRESH;
-	}
 	std::string text;
 	while (m_nLinesLeft > 0 && GetNextEvent(now, text) == 1)
 	{
@@ -303,7 +293,7 @@ void Commander::Refresh(KRAbsoluteTime now)
 			Report(text, "was the 4000th line in one frame: lines keep queuing themselves, and the rest has to wait");
 		ParseCommandLine(text.c_str());
 	}
-	m_bRefreshing = !outermost;
+	m_nRefreshBegan = outer;
 }
 
 int32_t Commander::GetNextEvent(KRAbsoluteTime now, std::string &text)
@@ -321,7 +311,7 @@ int32_t Commander::GetNextEvent(KRAbsoluteTime now, std::string &text)
 	if (event.repeat != 0)
 	{
 		event.repeat -= event.repeat > 0;
-		event.ranIn = m_nRefresh;
+		event.ran = ++m_nSteps;
 		taken.key() = taken.key() + KRAbsoluteTime(event.period);
 		m_Events.insert(std::move(taken));
 	}
@@ -331,10 +321,10 @@ int32_t Commander::GetNextEvent(KRAbsoluteTime now, std::string &text)
 bool Commander::IsDue(KRAbsoluteTime due, const Event &event, bool everything) const
 {
 	// What repeats for ever without a pause runs once a frame.
-	const bool endless = everything || (event.repeat < 0 && event.period == 0);
-	if (endless && event.ranIn == m_nRefresh)
+	const bool once = everything || (event.repeat < 0 && event.period == 0);
+	if (once && event.ran > m_nRefreshBegan)
 		return false;
-	return due <= Now() || (everything && event.addedIn != m_nRefresh);
+	return due <= Now() || (everything && event.queued < m_nRefreshBegan);
 }
 
 int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
@@ -410,16 +400,17 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 			return 1;
 		const auto side = [arguments](int axis)
 		{ return arguments[axis + 3]->GetNumber() - arguments[axis]->GetNumber(); };
-		Answer(*result, std::hypot(side(0), side(1), side(2)));
+		result->SetNumber(std::hypot(side(0), side(1), side(2))); // a whole number, as all answers are
 		return 0;
 	}
 	case FourCC("sqrt"):
 		if (count != 1)
 			return 1;
-		Answer(*result, std::sqrt(arguments[0]->GetNumber()));
+		result->SetNumber(std::sqrt(arguments[0]->GetNumber()));
 		return 0;
 	case FourCC("rand"):
-		Answer(*result, static_cast<float>(KRRand()) / 32767.0f);
+		// From 0 to 1. SetNumber would make it a whole number, which is 0 all the time.
+		result->CreateFromText(StrFormat("%f", static_cast<float>(KRRand()) / 32767.0f));
 		return 0;
 	case FourCC("sran"):
 		if (count < 2)

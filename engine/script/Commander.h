@@ -67,7 +67,8 @@ public:
 	int32_t BroadcastCommand(uint32_t type, const char *word, Variable **arguments, int32_t count);
 
 	// Running text now
-	void ParseCommandLine(const char *text); // statements split at ';'
+	// Statements split at ';'. Each becomes an Expression, whose calls reach the HandleCommand of their handlers.
+	void ParseCommandLine(const char *text);
 	// Runs a script asset in a scope of its own: 1, or 0 when there is no such asset. Arguments end at the first that
 	// is null or empty.
 	int32_t RunRSRCFile(const char *kind, const char *name, const char *argument1 = nullptr,
@@ -103,9 +104,11 @@ private:
 		std::string text;
 		uint32_t period; // milliseconds
 		int16_t repeat;
-		uint32_t addedIn;   // by a line of this refresh; 0 for outside
-		uint32_t ranIn = 0; // the last refresh that ran it
+		uint64_t queued;  // at this step
+		uint64_t ran = 0; // at this step the last time; 0 for not yet
 	};
+
+	static constexpr uint64_t NOT_REFRESHING = UINT64_MAX;
 
 	bool IsNameFree(const std::string &name) const;
 	bool IsDue(KRAbsoluteTime due, const Event &event, bool everything) const;
@@ -120,9 +123,9 @@ private:
 	std::unique_ptr<Scope> m_pRoot; // its variables are seen by every script
 
 	std::multimap<KRAbsoluteTime, Event> m_Events; // by due time, equal ones as they came
-	uint32_t m_nRefresh = 0;                       // counts the refreshes
-	bool m_bRefreshing = false;
-	int m_nLinesLeft = 0; // that this refresh may run
+	uint64_t m_nSteps = 0;                         // counts what happens here, which tells old lines from new ones
+	uint64_t m_nRefreshBegan = NOT_REFRESHING;     // at this step
+	int m_nLinesLeft = 0;                          // that this refresh may run
 
 	ConsoleScreen *m_pScreen = nullptr;
 	ScriptWorld *m_pWorld = nullptr;

@@ -9,18 +9,14 @@
 
 namespace
 {
-// An "=" adds to what stands before it, so that "<" and "=" make "<=".
+// An "=" adds to what stands before it: "+=" is SUM + ASSIGN, "<=" is LESS + EQUAL.
 enum Operator : uint32_t
 {
 	ASSIGN = 1,
 	SUM = 2,
-	SUM_ASSIGN = 3,
 	DIFFERENCE = 4,
-	DIFFERENCE_ASSIGN = 5,
 	PRODUCT = 8,
-	PRODUCT_ASSIGN = 9,
 	QUOTIENT = 16,
-	QUOTIENT_ASSIGN = 17,
 	EQUAL = 32,
 	LESS = 64,
 	LESS_EQUAL = 96,
@@ -30,106 +26,98 @@ enum Operator : uint32_t
 	NOT_EQUAL = 288
 };
 
-constexpr struct
-{
-	const char *word;
-	Variable::Kind kind;
-} DECLARATIONS[] = {{"string", Variable::Text}, {"uint32", Variable::UInt32}, {"uint16", Variable::UInt16},
-                    {"uint8", Variable::UInt8}, {"sint32", Variable::SInt32}, {"sint16", Variable::SInt16},
-                    {"sint8", Variable::SInt8}, {"float", Variable::Float},   {"rawdata", Variable::RawData}};
+// The kinds only declare: a variable takes the kind of its first value, and scripts count on "uint8 name = bob".
+constexpr const char *DECLARATIONS[] = {"static", "string", "uint32", "uint16", "uint8",
+                                        "sint32", "sint16", "sint8",  "float",  "rawdata"};
 
-// Only the keyword's own length counts: a variable called "floaty" cannot stand first.
 bool BeginsWith(const char *text, const char *keyword)
 {
 	return strncmp(text, keyword, strlen(keyword)) == 0;
 }
 
-bool EndsStatement(char character)
+// Only the keyword's own length counts: a variable called "floaty" cannot stand first.
+bool IsDeclaration(const char *text)
+{
+	return std::any_of(std::begin(DECLARATIONS), std::end(DECLARATIONS),
+	                   [text](const char *keyword) { return BeginsWith(text, keyword); });
+}
+
+bool IsStatementEnd(char character)
 {
 	return character == '\0' || character == ',' || character == '\r' || character == '\n';
+}
+
+// Null for a quote without an end, which means nothing.
+char *FindClosingQuote(char *text)
+{
+	return *text == '"' ? strchr(text + 1, '"') : nullptr;
 }
 } // namespace
 
 Expression::Expression(char *text)
 {
-	bool once = false;
-	Kind declared = None;
-	char *word = text;
-	for (char *c = text;; ++c)
+	bool declares = false, once = false;
+	char *end = SkipWord(text);
+	while (*end == ' ' && (end == text || IsDeclaration(text)))
 	{
-		if (EndsStatement(*c))
-		{
-			*c = '\0';
-			TakeWord(word, declared, once);
-			return;
-		}
-		if (*c == '(')
-		{
-			*c = '\0';
-			m_pWord = word;
-			m_pCall = std::make_unique<Function>(word, c + 1);
-			return; // what follows the call has no meaning
-		}
-		if (char *closing = *c == '"' ? strchr(c + 1, '"') : nullptr)
-		{
-			*closing = '\0';
-			m_pWord = c;
-			ParseRightSide(closing + 1);
-			return;
-		}
-		if (*c != ' ')
-		{
-			AddToOperator(*c);
-			continue;
-		}
-
-		const auto *declaration = std::find_if(std::begin(DECLARATIONS), std::end(DECLARATIONS),
-		                                       [word](const auto &known) { return BeginsWith(word, known.word); });
-		if (BeginsWith(word, "static"))
-			once = true;
-		else if (declaration != std::end(DECLARATIONS))
-			declared = declaration->kind;
-		else if (c != word)
-		{
-			*c = '\0';
-			if (TakeWord(word, declared, once))
-				ParseRightSide(c + 1);
-			return;
-		}
-		word = c + 1;
+		declares = true;
+		once = once || BeginsWith(text, "static");
+		text = end + 1;
+		end = SkipWord(text);
 	}
+
+	m_pWord = text;
+	if (*end == '(')
+	{
+		*end = '\0';
+		m_pCall = std::make_unique<Function>(text, end + 1);
+		return; // what follows the call has no meaning
+	}
+	if (char *closing = FindClosingQuote(end))
+	{
+		*closing = '\0';
+		m_pWord = end; // the quote in front makes it a text
+		ParseRightSide(closing + 1);
+		return;
+	}
+
+	const bool more = *end == ' ';
+	if (*end != ',') // which ends the statement, but not the text in "title = Hello, world"
+		*end = '\0';
+	m_pVariable = Scope::GetCurrent().FindVariable(text);
+	if (m_pVariable && once && more) // has its first value already
+	{
+		m_pVariable = nullptr;
+		m_pWord = "";
+		return;
+	}
+	if (!m_pVariable && declares && *text)
+		m_pVariable = Scope::GetCurrent().CreateVariable(text);
+	if (more)
+		ParseRightSide(end + 1);
 }
 
 Expression::~Expression() = default;
 
-// False when the statement has nothing to do: it declares a static variable that is there already.
-bool Expression::TakeWord(const char *word, Kind declared, bool once)
+// An operator inside a word has no effect, but is remembered: "n<3" must not count as a text, which would be true.
+char *Expression::SkipWord(char *text)
 {
-	Scope &scope = Scope::GetCurrent();
-	m_pVariable = scope.FindVariable(word);
-	if (m_pVariable && once)
-	{
-		m_pVariable = nullptr;
-		return false;
-	}
-	if (!m_pVariable && *word && (once || declared))
-		m_pVariable = scope.CreateVariable(word, declared);
-	if (!m_pVariable)
-		m_pWord = word;
-	return true;
+	while (!IsStatementEnd(*text) && *text != ' ' && *text != '(' && !FindClosingQuote(text))
+		AddToOperator(*text++);
+	return text;
 }
 
 void Expression::ParseRightSide(char *text)
 {
-	const uint32_t inWord = m_nOperator; // a word may hold such characters: "wtx/rock"
-	bool due = false;                    // after the operator and a blank
-	for (char *c = text; !EndsStatement(*c); ++c)
+	const uint32_t inWord = m_nOperator;
+	bool due = false; // after the operator and a blank
+	for (char *c = text; !IsStatementEnd(*c); ++c)
 	{
 		if (*c == ' ')
 			due = m_nOperator != 0;
 		else if (*c == '-' && !m_nOperator)
 			m_nOperator = DIFFERENCE;
-		else if (*c != '(' && !AddToOperator(*c) && (due || (*c == '"' && strchr(c + 1, '"'))))
+		else if (*c != '(' && !AddToOperator(*c) && (*c == '"' ? FindClosingQuote(c) != nullptr : due))
 		{
 			m_pRight = std::make_unique<Expression>(c);
 			return;
@@ -172,16 +160,16 @@ void Expression::Evaluate()
 {
 	const ScriptRun run;
 	if (run.IsTooDeep())
-		gCommander->Report(m_pWord ? m_pWord : "", "is refused: scripts run each other without an end");
+		gCommander->Report(m_pWord, "is refused: scripts run each other without an end");
 	else if (m_pCall)
 		m_pCall->Evaluate(*this);
 	else if (m_pRight && m_nOperator)
 		Compute();
-	else if (m_nOperator >= EQUAL) // false: as a text it would be true, and a loop on it would never end
-		gCommander->Report(m_pWord ? m_pWord : "", "needs blanks around its operator");
+	else if (m_nOperator >= EQUAL)
+		gCommander->Report(m_pWord, "needs blanks around its operator");
 	else if (m_pVariable)
 		PointAt(*m_pVariable); // what a handler does to its argument, it does to the script's variable
-	else if (m_pWord)
+	else
 		CreateFromText(m_pWord);
 }
 
@@ -192,60 +180,43 @@ void Expression::Compute()
 	const Variable &right = *m_pRight;
 	Variable word;
 	Variable &left = m_pVariable ? *m_pVariable : word;
-	const bool assigns = m_nOperator < EQUAL && m_nOperator % 2 == 1;
+	const bool assigns = m_nOperator < EQUAL && m_nOperator & ASSIGN;
 	if (!m_pVariable && assigns && !word.PointAtConsoleVariable(m_pWord))
 		return gCommander->Report(m_pWord, "is no variable that could be assigned to");
 	if (!m_pVariable && !assigns)
 		word.CreateFromText(m_pWord);
 
-	switch (m_nOperator)
-	{
-	case ASSIGN:
-		left.SetFromText(right.ConvertToText().c_str());
-		break;
-	case SUM:
-		SetToSum(left, right);
-		break;
-	case SUM_ASSIGN:
-		left.SetToSum(left, right);
-		break;
-	case DIFFERENCE:
-		SetToDifference(left, right);
-		break;
-	case DIFFERENCE_ASSIGN:
-		left.SetToDifference(left, right);
-		break;
-	case PRODUCT:
-		SetToProduct(left, right);
-		break;
-	case PRODUCT_ASSIGN:
-		left.SetToProduct(left, right);
-		break;
-	case QUOTIENT:
-		SetToQuotient(left, right);
-		break;
-	case QUOTIENT_ASSIGN:
-		left.SetToQuotient(left, right);
-		break;
-	case EQUAL:
-		return SetToTruth(left.CompareTo(right) == 0);
-	case LESS:
-		return SetToTruth(left.CompareTo(right) < 0);
-	case LESS_EQUAL:
-		return SetToTruth(left.CompareTo(right) <= 0);
-	case GREATER:
-		return SetToTruth(left.CompareTo(right) > 0);
-	case GREATER_EQUAL:
-		return SetToTruth(left.CompareTo(right) >= 0);
-	case NOT_EQUAL:
-		return SetToTruth(left.CompareTo(right) != 0);
-	}
-}
+	if (m_nOperator == ASSIGN)
+		return left.SetFromText(right.ConvertToText().c_str());
 
-void Expression::SetToTruth(bool holds)
-{
-	Declare("", UInt8);
-	SetNumber(holds);
+	Variable &target = assigns ? left : *this; // "n += 1" or "n + 1"
+	switch (assigns ? m_nOperator - ASSIGN : m_nOperator)
+	{
+	case SUM:
+		target.SetToSum(left, right);
+		return;
+	case DIFFERENCE:
+		target.SetToDifference(left, right);
+		return;
+	case PRODUCT:
+		target.SetToProduct(left, right);
+		return;
+	case QUOTIENT:
+		target.SetToQuotient(left, right);
+		return;
+	case EQUAL:
+		return SetNumber(left.CompareTo(right) == 0);
+	case LESS:
+		return SetNumber(left.CompareTo(right) < 0);
+	case LESS_EQUAL:
+		return SetNumber(left.CompareTo(right) <= 0);
+	case GREATER:
+		return SetNumber(left.CompareTo(right) > 0);
+	case GREATER_EQUAL:
+		return SetNumber(left.CompareTo(right) >= 0);
+	case NOT_EQUAL:
+		return SetNumber(left.CompareTo(right) != 0);
+	}
 }
 
 Function::Function(const char *call, char *arguments) : m_pCall(call)
@@ -254,7 +225,7 @@ Function::Function(const char *call, char *arguments) : m_pCall(call)
 	char *argument = arguments;
 	for (char *c = arguments; *c; ++c)
 	{
-		if (char *closing = *c == '"' ? strchr(c + 1, '"') : nullptr)
+		if (char *closing = FindClosingQuote(c))
 			c = closing;
 		else if (*c == '(')
 			++depth;

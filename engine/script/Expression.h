@@ -20,16 +20,15 @@ public:
 	void Evaluate();
 
 private:
-	bool TakeWord(const char *word, Kind declared, bool once);
+	char *SkipWord(char *text);
 	void ParseRightSide(char *text);
-	bool AddToOperator(char character);
+	bool AddToOperator(char character); // false when it is no part of one
 	void Compute();
-	void SetToTruth(bool holds);
 
 	// The left operand is one of these.
 	std::unique_ptr<Function> m_pCall;
 	std::shared_ptr<Variable> m_pVariable;
-	const char *m_pWord = nullptr; // a number, a text, or a handler's variable
+	const char *m_pWord = ""; // a number, a text, or a handler's variable
 
 	uint32_t m_nOperator = 0;
 	std::unique_ptr<Expression> m_pRight;

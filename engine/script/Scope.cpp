@@ -39,12 +39,12 @@ std::shared_ptr<Variable> Scope::FindVariable(const char *name) const
 	return nullptr;
 }
 
-std::shared_ptr<Variable> Scope::CreateVariable(const char *name, Variable::Kind kind)
+std::shared_ptr<Variable> Scope::CreateVariable(const char *name)
 {
 	if (auto known = FindVariable(name))
 		return known;
 	auto variable = std::make_shared<Variable>();
-	variable->Declare(name, kind);
+	variable->Declare(name, Variable::None);
 	return m_Variables[name] = variable;
 }
 

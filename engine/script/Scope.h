@@ -26,7 +26,7 @@ public:
 	static int CountLine() { return ++s_nLines - MAX_LINES; }
 
 private:
-	static constexpr int MAX_LINES = 300000; // many times more than a frame can bear
+	static constexpr int MAX_LINES = 1000000; // many times more than a frame can bear
 
 	static inline int s_nDepth = 0;
 	static inline int s_nLines = 0;
@@ -50,7 +50,7 @@ public:
 	// Shared, because a statement may flush the very variable that it is working with.
 	std::shared_ptr<Variable> FindVariable(const char *name) const; // null when there is none
 	// The one that FindVariable gives, else a new one in this scope.
-	std::shared_ptr<Variable> CreateVariable(const char *name, Variable::Kind kind);
+	std::shared_ptr<Variable> CreateVariable(const char *name);
 	// Deletes the nearest variable of that name. A scope's name stands for all that it holds, an empty name for all
 	// that there is.
 	void Flush(const std::string &name);

@@ -45,8 +45,11 @@ Variable::Kind SignedKind(Variable::Kind kind)
 		return Variable::SInt8;
 	case Variable::UInt16:
 		return Variable::SInt16;
-	default:
+	case Variable::UInt32:
+	case Variable::Hex:
 		return Variable::SInt32;
+	default:
+		return kind;
 	}
 }
 
@@ -171,9 +174,9 @@ void Variable::SetNumber(float number)
 		number < 0 ? Become(SInt32, ToSInt32(number)) : Become(UInt32, ToUInt32(number));
 	else
 	{
-		if (number < 0 && m_Kind & UNSIGNED_KINDS)
+		if (number < 0)
 			m_Kind = SignedKind(m_Kind);
-		StoreInteger(m_Kind & SIGNED_KINDS ? int64_t{ToSInt32(number)} : int64_t{ToUInt32(number)});
+		StoreInteger(m_Kind & (UInt32 | Hex) ? int64_t{ToUInt32(number)} : int64_t{ToSInt32(number)});
 	}
 }
 
@@ -209,7 +212,7 @@ void Variable::SetFromText(const char *text)
 	if (m_Kind == Text)
 	{
 		auto &stored = *static_cast<std::string *>(m_pData);
-		stored = std::string(text, stored.empty() ? strlen(text) : strnlen(text, stored.size()));
+		stored = std::string(text, strnlen(text, stored.size()));
 	}
 	else if (m_Kind == Float)
 		SetNumber(strtof(text, nullptr));
@@ -232,8 +235,6 @@ void Variable::Declare(const std::string &name, Kind kind)
 	m_sName = name;
 	if (kind & NUMERIC_KINDS)
 		Become(kind, uint32_t{0});
-	else if (kind == Text)
-		BecomeText("");
 }
 
 void Variable::PointAt(const std::string &name, Kind kind, void *field)

@@ -50,9 +50,9 @@ public:
 	// Takes kind and value from the text: a number, the value of a handler's variable ("time.ticks"), else a text.
 	// A quote in front makes it a text whatever follows.
 	void CreateFromText(const char *text);
-	// Keeps the kind where there is one. A text gets no longer by it, unless it was empty.
+	// Keeps the kind where there is one. A text never gets longer by it.
 	void SetFromText(const char *text);
-	// Starts with 0 or an empty text. Other kinds come with the first value.
+	// A number starts with 0. With any other kind it is none until the first value brings one.
 	void Declare(const std::string &name, Kind kind);
 
 	// For GetConsoleVariable: stands for the handler's own field, which a script may read and assign to. Null gives a

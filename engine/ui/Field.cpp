@@ -401,6 +401,16 @@ void Field::PlayMenuSound(const char *name)
 		gAudioManager->PlaySound(name);
 }
 
+bool Field::LeavePage(int32_t action, const char *backLine)
+{
+	if (action == MENU_BACK)
+		PlayMenuSound("mn_fx_1backupclick");
+	else if (action != MENU_ACCEPT && action != MENU_ACCEPT_TOO)
+		return false;
+	Queue(action == MENU_BACK ? backLine : "app.advance()");
+	return true;
+}
+
 int32_t Field::ReadColour(Variable **arguments, int32_t count, uint32_t &colour)
 {
 	if (count != 4)

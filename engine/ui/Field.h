@@ -124,6 +124,8 @@ protected:
 	static void Queue(const std::string &line);                 // runs after the events of this frame
 	void TellParent(const char *word) const;                    // queues "parent.word(name)"
 	static void PlayMenuSound(const char *name);
+	// What pages do on accepting and on going back; false for other actions.
+	static bool LeavePage(int32_t action, const char *backLine);
 	// Script words: four numbers 0..255 for red, green, blue, alpha; 1 for another count, and the colour stays
 	static int32_t ReadColour(Variable **arguments, int32_t count, uint32_t &colour);
 	static void ReportFault(const std::string &text, const char *complaint); // with the script's line

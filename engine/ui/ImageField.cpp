@@ -90,16 +90,5 @@ int32_t ImageField::HandleCommand(const char *word, Variable **arguments, int32_
 
 int32_t GameMenuField::FieldMenu(int32_t action, int32_t value)
 {
-	switch (action)
-	{
-	case MENU_ACCEPT:
-	case MENU_ACCEPT_TOO:
-		Queue("app.advance()");
-		return 1;
-	case MENU_BACK:
-		PlayMenuSound("mn_fx_1backupclick");
-		Queue("app.back()");
-		return 1;
-	}
-	return ImageField::FieldMenu(action, value);
+	return LeavePage(action, "app.back()") || ImageField::FieldMenu(action, value);
 }

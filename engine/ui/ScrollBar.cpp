@@ -164,6 +164,8 @@ int32_t ScrollBar::FieldMotion(uint32_t held, float x, float y, float wheel)
 {
 	if (!m_bDragging)
 		return Field::FieldMotion(held, x, y, wheel);
+	if (!(held & SELECT_HELD)) // released while a message box had the pointer
+		return LetGo();
 	MoveTo(x, y);
 	return 1;
 }
@@ -173,10 +175,7 @@ int32_t ScrollBar::FieldMouse(uint32_t code, uint32_t held, uint32_t, float x, f
 	if (code != 0)
 		return 0;
 	if (!(held & SELECT_HELD))
-	{
-		gFieldManager->ReleaseMouseCapture(this);
-		return std::exchange(m_bDragging, false);
-	}
+		return LetGo();
 	const float place = m_bHorizontal ? GlobalToLocalWidth(x) : GlobalToLocalHeight(y);
 	if (place < GetEndLength())
 		MoveTo(m_nValue - 1);
@@ -189,6 +188,12 @@ int32_t ScrollBar::FieldMouse(uint32_t code, uint32_t held, uint32_t, float x, f
 		MoveTo(x, y);
 	}
 	return 1;
+}
+
+int32_t ScrollBar::LetGo()
+{
+	gFieldManager->ReleaseMouseCapture(this);
+	return std::exchange(m_bDragging, false);
 }
 
 int32_t ScrollBar::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)

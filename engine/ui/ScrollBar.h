@@ -35,6 +35,7 @@ public:
 private:
 	void MoveTo(int32_t value);
 	void MoveTo(float x, float y); // of the screen
+	int32_t LetGo();               // 1 when the thumb was held
 	KRVECTOR2 GetSize() const;     // in pixels of a 1024 x 768 screen, and square ones
 	float GetThickness() const;    // of what is drawn
 	float GetEndLength() const;    // of a button, as a part of the bar

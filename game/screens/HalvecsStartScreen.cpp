@@ -104,6 +104,10 @@ void HalvecsStartScreen::PlayOpeningMovie()
 		AdvanceState();
 		return;
 	}
+	// Unlike the pages it is wide. It fills a wide screen, and stands between two bars on another.
+	ResizeField(0, 0, 1, 1);
+	const float height = std::min(gVeltraneEngine->GetDisplayAspect() / (16.0f / 9), 1.0f);
+	m_pMovie->ResizeField(0, (1 - height) / 2, 1, height);
 	m_pMovie->Play();
 	m_pMovie->SetFieldVisible(true);
 	m_bMoviePlaying = true;

@@ -112,7 +112,10 @@ AILock::~AILock()
 void AIInit(bool mono)
 {
 	gMono = mono;
-	gLimiter = {}; // or it would hold down what comes for what was loud before
+	// Nothing is left of a sound system before this one: neither its last tones nor a gain held down for them.
+	MixFrame();
+	gLimiter = {};
+	gUsed = AI_FRAME;
 	gTaken = OSGetTime() * AI_RATE / 1000;
 	if (ConsoleClock::IsFixed())
 		return;

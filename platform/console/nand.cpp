@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
-#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
@@ -134,11 +133,15 @@ std::string NANDInit()
 	s_sCurrent = HOME;
 	std::error_code error;
 	std::filesystem::remove_all(s_sRoot + TEMPORARY, error);
-	std::filesystem::create_directories(s_sRoot + HOME, error);
-	std::filesystem::create_directories(s_sRoot + TEMPORARY, error);
-	if (access((s_sRoot + HOME).c_str(), W_OK | X_OK) != 0 || access((s_sRoot + TEMPORARY).c_str(), W_OK | X_OK) != 0)
-		return "Nothing can be saved in " + s_sRoot + ": " + std::strerror(errno) +
-		       " (HALVECS_SAVE names another folder)";
+	for (const char *folder : {HOME, TEMPORARY})
+	{
+		std::filesystem::create_directories(s_sRoot + folder, error);
+		if (!error && access((s_sRoot + folder).c_str(), W_OK | X_OK) != 0)
+			error.assign(errno, std::generic_category());
+		if (error)
+			return "Nothing can be saved in " + s_sRoot + ": " + error.message() +
+			       " (HALVECS_SAVE names another folder)";
+	}
 	RemoveDrafts();
 	return "";
 }

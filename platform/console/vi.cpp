@@ -16,6 +16,16 @@
 #include <string>
 #include <vector>
 
+#ifdef SANITIZED_BUILD
+#include <sanitizer/lsan_interface.h>
+
+// SDL asks the desktop to keep its screen saver off, by a library that loses some memory of its own.
+const char *__lsan_default_suppressions()
+{
+	return "leak:libdbus";
+}
+#endif
+
 OpenGL gl;
 
 namespace
@@ -35,12 +45,16 @@ uint64_t frameDue = 0;        // in SDL's performance counts
 	std::exit(EXIT_FAILURE);
 }
 
+bool IsOffscreen()
+{
+	return std::strcmp(SDL_GetCurrentVideoDriver(), "offscreen") == 0;
+}
+
 void OpenWindow()
 {
-	const bool offscreen = std::strcmp(SDL_GetCurrentVideoDriver(), "offscreen") == 0;
 	const bool fullScreen = std::getenv("HALVECS_FULLSCREEN");
 	// Without a screen the window is as large as the display that the game sees: the reference picture.
-	int width = offscreen ? 640 : 1280, height = offscreen ? 456 : 720;
+	int width = IsOffscreen() ? 640 : 1280, height = IsOffscreen() ? 456 : 720;
 	if (const char *size = std::getenv("HALVECS_WINDOW"))
 	{
 		if (std::sscanf(size, "%dx%d", &width, &height) != 2 || width < 64 || height < 64 || width > 16384 ||
@@ -149,6 +163,8 @@ void VIInit()
 		return;
 	if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) < 0)
 		GiveUp(SDL_GetError());
+	if (IsOffscreen() && !std::getenv("SDL_VIDEODRIVER")) // SDL's last resort, which nobody would ever see
+		GiveUp("there is no screen (SDL_VIDEODRIVER=offscreen draws without one)");
 	SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
 	SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
 	SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);

@@ -10,6 +10,7 @@
 #include <cmath>
 #include <cstdio>
 #include <string>
+#include <utility>
 
 KRMoviePlayer *gKRMoviePlayer = nullptr;
 
@@ -55,7 +56,10 @@ uint32_t KRMoviePlayer::LoadMovie(const char *name, bool)
 	const std::string path = std::string(name) + ".thp";
 	DVDFileInfo file;
 	if (!DVDOpen(path.c_str(), &file))
+	{
+		std::fprintf(stderr, "%s: the movie is missing\n", path.c_str());
 		return 0;
+	}
 	std::vector<uint8_t> bytes(file.length);
 	const int32_t size = DVDReadOrWait(&file, bytes.data(), file.length, 0);
 	DVDClose(&file);
@@ -208,13 +212,9 @@ void KRMoviePlayer::MixAudio(int16_t *pairs, uint32_t count)
 	    static_cast<size_t>(static_cast<double>(m_Movie.pictures.size()) * m_Movie.soundRate / m_Movie.frameRate);
 	for (; count > 0; --count, ++m_nPairsHeard, pairs += 2)
 	{
-		if (m_nFadeLeft == 0)
-			m_fVolume = m_fVolumeTarget;
-		else
-		{
+		if (m_nFadeLeft > 0)
 			--m_nFadeLeft;
-			m_fVolume += m_fVolumeStep;
-		}
+		m_fVolume = m_fVolumeTarget - m_fVolumeStep * static_cast<float>(m_nFadeLeft);
 		if (m_nPair == round && m_bLoop)
 			m_nPair = 0;
 		if (m_nPair == round)

@@ -10,7 +10,7 @@
 namespace
 {
 constexpr const char *TABLE = R"(A remark
-random: 4 2 0 1 2
+random:4 2 0 1 2
 banks: 2 "tones" "missing"
 sounds:  10
 "First" 0 0 0 0 0 0.5 100 1 0 -1 1 1

@@ -14,6 +14,8 @@ int32_t Recorder::HandleCommand(const char *word, Variable **arguments, int32_t 
 			scope.SetArgument(i, arguments[i]->ConvertToText().c_str());
 		scope.RunScript("inner", m_sScript.c_str());
 	}
+	else if (command == "refresh")
+		gCommander->Refresh(KRAbsoluteTime());
 	else if (command == "knock")
 		result->SetNumber(m_nKnocks-- > 0);
 	else

@@ -48,7 +48,7 @@ TEST(Variable, KeepsItsKindWhenItIsSet)
 	    {Variable::UInt32, nullptr, 0, "-7", Variable::SInt32, "-7"},
 	    {Variable::UInt32, nullptr, 0, "2.7", Variable::UInt32, "2"},
 	    {Variable::UInt32, nullptr, 0, "99999999999999999999", Variable::UInt32, "4294967295"},
-	    {Variable::SInt8, nullptr, 0, "9", Variable::SInt8, "9"},
+	    {Variable::SInt8, nullptr, 0, "-7", Variable::SInt8, "-7"}, // in its one byte
 	    {Variable::Float, nullptr, 0, "2.5", Variable::Float, "2.500000"},
 	    {Variable::None, "\"house", 0, "treetops", Variable::Text, "treet"},
 	    {Variable::None, "\"house", 0, "oak", Variable::Text, "oak"},
@@ -95,5 +95,36 @@ TEST(Variable, ReadsAsAnyKindOfNumber)
 		EXPECT_EQ(variable.GetSInt32(), expected.integer) << expected.text;
 		EXPECT_EQ(variable.GetUInt32(), expected.natural) << expected.text;
 		EXPECT_EQ(variable.GetBoolean(), expected.truth) << expected.text;
+	}
+}
+
+TEST(Variable, WritesTheFieldItStandsFor)
+{
+	int16_t steps = -3;
+	uint32_t address = 0xAB12;
+	float height = 0.5f;
+	std::string word = "oak";
+	KRVECTOR3 place{1, -2, 0.25f};
+	uint8_t colour[] = {255, 1, 2, 3};
+	struct
+	{
+		Variable::Kind kind;
+		void *field;
+		const char *text, *output;
+	} const cases[] = {
+	    {Variable::SInt16, &steps, "-3", "it: -3"},
+	    {Variable::Hex, &address, "ab12", "it: ab12"},
+	    {Variable::Float, &height, "0.500000", "it: 0.500000"},
+	    {Variable::Text, &word, "oak", "it: oak"},
+	    {Variable::Vector, &place, "1.000000, -2.000000, 0.250000", "it: x: 1.000000, y: -2.000000, z: 0.250000"},
+	    {Variable::Colour, colour, "255, 1, 2, 3", "it: alpha 255, red 1, green 2, blue 3"},
+	    {Variable::RawData, colour, "it", ""},
+	};
+	for (const auto &expected : cases)
+	{
+		Variable variable;
+		variable.PointAt("it", expected.kind, expected.field);
+		EXPECT_EQ(variable.ConvertToText(), expected.text);
+		EXPECT_EQ(variable.Output(), expected.output);
 	}
 }

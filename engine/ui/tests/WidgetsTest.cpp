@@ -30,6 +30,16 @@ TEST_F(ScreenTest, ScrollBarsFollowThePointerUntilItLetsGo)
 	EXPECT_EQ(bar.GetScrollValue(), 100);
 	EXPECT_FALSE(fields.IsPointerCaptured());
 
+	fields.ProcessFieldMouse(BUTTON_A, SELECT_HELD, 0, pointerX = 0.59f, pointerY, 0);
+	EXPECT_TRUE(fields.IsPointerCaptured());
+	{
+		PopupMessageField box(fields.GetRootField(), nullptr, true);
+		fields.ProcessFieldMouse(BUTTON_A, 0, 0, pointerX, pointerY, 0);
+	}
+	Point(0.11f, 0.52f);
+	EXPECT_EQ(bar.GetScrollValue(), 100);
+	EXPECT_FALSE(fields.IsPointerCaptured());
+
 	Press(BUTTON_LEFT);
 	EXPECT_EQ(bar.GetScrollValue(), 95);
 	bar.SetFieldEnabled(false);

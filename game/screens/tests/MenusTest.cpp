@@ -21,6 +21,7 @@ TEST_F(GameTest, AVolumeIsHeardAtOnceAndThereAtTheNextStart)
 			game.Wait(700);
 		}
 		ASSERT_EQ(game.GetPage(), "mainmenu");
+		EXPECT_TRUE(gAudioManager->IsMusicPlaying(gAudioManager->GetSoundID("mus_menu_trailer")));
 		game.Click("options");
 		game.Click("sound");
 		ASSERT_EQ(game.GetPage(), "optionssound");
@@ -105,5 +106,7 @@ TEST_F(GameTest, EveryLanguageFitsOnEveryPage)
 		}
 	}
 	EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+	for (const char *sound : {"random_voice_sample", "w_m16_firesingle"}) // heard while a volume is set
+		EXPECT_GE(gAudioManager->GetSoundID(sound), 0) << sound;
 	gXFontManager->ReleaseXFont(font);
 }

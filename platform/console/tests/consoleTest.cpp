@@ -20,6 +20,7 @@ protected:
 	{
 		VIInit();
 		ConsoleClock::SetFixed(true);
+		ConsoleWriteText(false);
 		ConsoleReadInput();
 		ConsoleReadText();
 	}
