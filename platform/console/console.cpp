@@ -297,6 +297,12 @@ ConsoleInput ConsoleReadInput()
 void ConsoleHoldMouse(bool hold)
 {
 	SDL_SetRelativeMouseMode(hold ? SDL_TRUE : SDL_FALSE);
+	SDL_Window *window = SDL_GetMouseFocus(); // none while another program is in front
+	if (hold || !window)
+		return;
+	int width, height;
+	SDL_GetWindowSize(window, &width, &height);
+	SDL_WarpMouseInWindow(window, width / 2, height / 2);
 }
 
 void ConsoleRumble(bool on)

@@ -40,7 +40,8 @@ struct ConsoleInput
 // What is held now. A press that was over before anybody looked is reported once.
 ConsoleInput ConsoleReadInput();
 
-// Held, the mouse cannot leave the window, and only mouseMoved tells what the player does.
+// Held, the mouse cannot leave the window, and only mouseMoved tells what the player does. Let go, it is in the middle,
+// and not where the last turn has led it.
 void ConsoleHoldMouse(bool hold);
 
 void ConsoleRumble(bool on); // on a gamepad that can
