@@ -1,11 +1,9 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
-#include "engine/ui/FieldManager.h"
 #include "game/screens/tests/GameFixture.h"
 #include "platform/console/tests/TestGamepad.h"
 #include "platform/console/tests/TestInput.h"
 #include "platform/console/tests/WindowPixel.h"
-#include "platform/wii/WiimoteDevice.h"
 
 #include <functional>
 
