@@ -254,7 +254,8 @@ int32_t FieldManager::ProcessFieldKey(int32_t pressed, int32_t code)
 bool FieldManager::IsTyping() const
 {
 	const Field *capture = GetKeyCapture();
-	return capture && capture->TakesTyping();
+	const Field *modal = GetModalCapture(); // a message box over a text entry is answered by buttons
+	return capture && capture->TakesTyping() && (!modal || capture->IsWithin(modal));
 }
 
 int32_t FieldManager::SendMenuAction(int32_t action)

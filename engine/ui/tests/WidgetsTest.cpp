@@ -98,6 +98,11 @@ TEST_F(ScreenTest, EntriesTakeWhatMayBeTyped)
 	entry.SetSelection(0, 1000);
 	Type("z");
 	EXPECT_EQ(entry.GetText(), "z");
+	EXPECT_TRUE(fields.IsTyping());
+	{
+		PopupMessageField box(fields.GetRootField(), nullptr, true);
+		EXPECT_FALSE(fields.IsTyping()) << "return presses a button of the box";
+	}
 	Type("\rx"); // return ends it
 	EXPECT_EQ(entry.GetText(), "z");
 }
