@@ -294,12 +294,12 @@ void BaseApp::CloseField(FieldHandle &field)
 }
 
 PopupMessageField *BaseApp::ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand,
-                                        const char *noCommand, bool option, bool)
+                                        const char *noCommand)
 {
 	SetPopupMessage(nullptr);
 	auto *message = new PopupMessageField(m_pRootField, nullptr, true);
 	SetPopupMessage(message);
-	message->Init(text, isKey, buttons, yesCommand, noCommand, option, false);
+	message->Init(text, isKey, buttons, yesCommand, noCommand, false, false);
 	message->SetFieldDepth(1000);
 	message->SetCloseMessage("app.closemessage()");
 	const bool onlyYes = yesCommand && *yesCommand && !(noCommand && *noCommand);

@@ -62,8 +62,8 @@ public:
 	void UpdateAllFieldViewports() override;
 
 	// The pop-up message box: opening one closes the one that is open. A text that is a key is looked up.
-	PopupMessageField *ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand,
-	                               const char *noCommand, bool, bool);
+	PopupMessageField *ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand = nullptr,
+	                               const char *noCommand = nullptr);
 	void SetPopupMessage(PopupMessageField *message); // null closes the one that is open
 	PopupMessageField *GetPopupMessage() const;       // null when none is open
 	void SetOutText(const char *text, int32_t line);  // watch lines 0 to 7

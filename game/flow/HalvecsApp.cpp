@@ -118,21 +118,21 @@ void HalvecsApp::CheckSaveData()
 		if (problems & (NOT_ENOUGH_SPACE | TOO_MANY_FILES))
 		{
 			PopupMessageField *message = ShowMessage(problems & NOT_ENOUGH_SPACE ? "wii_nand_02" : "wii_nand_03", true,
-			                                         true, "app.wiidatamanage()", "", false, false);
+			                                         true, "app.wiidatamanage()");
 			message->SetSingleButton(true);
 			message->GetTextField()->SetSpaceLines(true);
 			message->SetYesText("btn_a_okay", true);
 			m_bSaveDataProblem = true;
 			return;
 		}
-		ShowMessage("wii_nand_09", true, false, nullptr, nullptr, false, false);
+		ShowMessage("wii_nand_09", true, false);
 		ForceUpdate();
 		if (gSaveLoadSystem->InitProfileFiles())
 			gSaveLoadSystem->CreateSaveDataBanner(); // the last one: it says that all the others are there
 		SetPopupMessage(nullptr);
 	}
 	if (gSaveLoadSystem->VerifySaveDataBanner())
-		ShowMessage("wii_nand_07", true, true, "app.mainmenu()", "app.wiidatamanage()", false, false);
+		ShowMessage("wii_nand_07", true, true, "app.mainmenu()", "app.wiidatamanage()");
 }
 
 void HalvecsApp::CleanManagers()
@@ -186,7 +186,7 @@ HALVECS_APP_MODE HalvecsApp::HandleExitAppMode(HALVECS_APP_MODE next)
 		break;
 	case eHALVECS_HOME_MENU:
 		if (m_bNunchukLost && !GetPopupMessage())
-			ShowMessage("wii_cont_01", true, false, nullptr, nullptr, false, false)->SetDismissedByPointer(false);
+			ShowMessage("wii_cont_01", true, false)->SetDismissedByPointer(false);
 		break;
 	case eHALVECS_START_SCREEN:
 		CloseField(m_currentScreen);
@@ -417,7 +417,7 @@ void HalvecsApp::ControllerChanged(bool &lost, bool connected, const char *messa
 	if (lost)
 	{
 		if (m_nMode != eHALVECS_HOME_MENU)
-			ShowMessage(message, true, false, nullptr, nullptr, false, false)->SetDismissedByPointer(false);
+			ShowMessage(message, true, false)->SetDismissedByPointer(false);
 		return;
 	}
 	SetPopupMessage(nullptr);

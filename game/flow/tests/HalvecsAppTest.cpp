@@ -208,8 +208,8 @@ TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
 	EXPECT_EQ(run("setmode", {"ehalvecs_main_menu"}), 1);
 
 	// One message at a time, and its closing line ends it.
-	app.ShowMessage("first", false, true, nullptr, nullptr, false, false);
-	PopupMessageField *second = app.ShowMessage("second", false, true, nullptr, nullptr, false, false);
+	app.ShowMessage("first", false, true);
+	PopupMessageField *second = app.ShowMessage("second", false, true);
 	EXPECT_EQ(app.GetPopupMessage(), second);
 	EXPECT_EQ(run("closemessage", {}), 0);
 	EXPECT_EQ(app.GetPopupMessage(), nullptr);
