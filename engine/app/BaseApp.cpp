@@ -180,9 +180,8 @@ void BaseApp::CreateWatchLines()
 
 void BaseApp::CleanManagers()
 {
-	MaterialCollisionTable *collisionTable = m_pCollisionTable.get();
-	if (collisionTable)
-		collisionTable->Cleanup();
+	if (m_pCollisionTable)
+		m_pCollisionTable->Cleanup();
 	for (Manager *manager : std::initializer_list<Manager *>{
 	         m_pWeaponManager.get(), m_pCharacterManager.get(), m_pAmmoManager.get(), m_pAnimationManager.get(),
 	         m_pLightManager.get(), m_pMeshManager.get(), m_pParticleManager.get(), m_pPhysicsManager.get(),
@@ -206,7 +205,6 @@ void BaseApp::MainLoop()
 	m_pFieldManager->ProcessFieldMessages();
 
 	Refresh(now);
-	++m_nFrameCounter;
 	m_fRefreshSeconds = static_cast<float>(OSGetTime() - started) / 1000;
 	if (m_bRender)
 		Render();

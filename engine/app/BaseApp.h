@@ -58,7 +58,6 @@ public:
 	void HoldWorld(bool hold) { m_bWorldHeld = hold; }
 	bool IsWorldHeld() const { return m_bWorldHeld; }
 	void SetRenderFlag(bool render) { m_bRender = render; }
-	uint32_t GetFrameCounter() const { return m_nFrameCounter; }
 	void UpdateAllFieldViewports() override;
 
 	// The pop-up message box: opening one closes the one that is open. A text that is a key is looked up.
@@ -156,7 +155,6 @@ private:
 	CommandHandler *m_pInputFocus = nullptr; // a node that dies takes the focus away first
 	uint32_t m_nStateBlock = 0;
 
-	uint32_t m_nFrameCounter = 0;
 	uint32_t m_nFramesRendered = 0; // in this second, like the next
 	uint32_t m_nPasses = 0;
 	int64_t m_tNextStatistics = 0;

@@ -30,7 +30,6 @@ public:
 	void Run();
 	void Quit() { m_bQuit = true; }
 	bool IsQuitting() const { return m_bQuit; }
-	bool IsInitialised() const { return m_bInitialised; }
 
 	virtual const char *GetLanguageString(const char *) { return nullptr; }
 	virtual void MainLoop() {}
@@ -67,7 +66,6 @@ private:
 	uint32_t m_nDisplayWidth = 640;
 	uint32_t m_nDisplayHeight = 480;
 	float m_fPixelAspect = 1;
-	bool m_bInitialised = false;
 };
 
 extern PlatformApp *gPlatformApp;

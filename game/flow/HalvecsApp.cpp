@@ -85,7 +85,7 @@ void HalvecsApp::CreateSoldierManagers()
 
 int32_t HalvecsApp::InitGameManagers()
 {
-	if (m_bGameManagers)
+	if (m_pDossier)
 		return 0; // the start screen was shown again
 	gMaterialManager->AcquireDefaultMaterials();
 	if (!IsQuitting())
@@ -101,7 +101,6 @@ int32_t HalvecsApp::InitGameManagers()
 		m_pRoadManager = std::make_unique<RoadManager>();
 		m_pZoomManager = std::make_unique<ZoomManager>();
 	}
-	m_bGameManagers = true;
 	CheckSaveData();
 	return 0;
 }
@@ -109,9 +108,8 @@ int32_t HalvecsApp::InitGameManagers()
 // On the very first start the save files do not exist yet; they are made while a message is on the screen.
 void HalvecsApp::CheckSaveData()
 {
-	static constexpr int32_t NO_SAVE_DATA = -12;
 	static constexpr uint32_t NOT_ENOUGH_SPACE = 1 | 4, TOO_MANY_FILES = 2 | 8;
-	if (gSaveLoadSystem->VerifySaveDataBanner() == NO_SAVE_DATA)
+	if (gSaveLoadSystem->VerifySaveDataBanner() == NAND_RESULT_NOEXISTS)
 	{
 		uint32_t problems = 0;
 		NANDCheckResult(NANDCheck(94, 16, &problems));
@@ -229,7 +227,7 @@ void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
 		break;
 	case eHALVECS_OPTIONS:
 		if (previous == eHALVECS_HOME_MENU)
-			previous = m_nPauseReturnMode == eHALVECS_PLAY ? eHALVECS_PAUSE_MENU : eHALVECS_MAIN_MENU;
+			previous = eHALVECS_MAIN_MENU;
 		ShowBackdrop();
 		if (!GetUIStateManager()->RunUIState("optionsUI-wii", previous))
 			m_nPendingMode = previous; // a broken page file must not lock the player in
