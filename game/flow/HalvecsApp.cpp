@@ -71,7 +71,6 @@ int32_t HalvecsApp::InitApp(const char *commandText)
 		return -1;
 	RegisterFieldGame();
 	m_pEnvironment = std::make_unique<HalvecsEnv>();
-	gSaveLoadSystem->SetMaxFolderSize(22);
 	m_pHomeMenuManager = std::make_unique<HomeMenuManager>();
 	m_nPendingMode = eHALVECS_START_SCREEN;
 	return 0;

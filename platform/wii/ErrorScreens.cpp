@@ -149,7 +149,6 @@ int32_t NANDDisplayError(const char *text, bool waitForButton)
 			return pressed == KPADA;
 		ShowForAMoment(text);
 	}
-	gSaveLoadSystem->m_bBusy = false; // nothing may wait for a save that has failed
 	return -1;
 }
 
