@@ -114,7 +114,7 @@ int32_t BaseApp::InitApp(const char *commandText)
 	m_pCommander->RegisterCommandHandler(this);
 
 	CreateManagers();
-	m_viewport = {0, 0, static_cast<int32_t>(GetDisplayWidth()), static_cast<int32_t>(GetDisplayHeight()), 0, 1};
+	m_Viewport = {0, 0, static_cast<int32_t>(GetDisplayWidth()), static_cast<int32_t>(GetDisplayHeight()), 0, 1};
 	gKRRenderer->BeginStateBlock();
 	gKRRenderer->EndStateBlock(&m_nStateBlock);
 	gKRRenderer->ApplyStateBlock(m_nStateBlock);
@@ -168,12 +168,12 @@ void BaseApp::CreateManagers()
 void BaseApp::CreateWatchLines()
 {
 	XFont *font = m_pFontManager->GetXFont("arial", 12);
-	for (size_t i = 0; i < m_watchLines.size(); ++i)
+	for (size_t i = 0; i < m_WatchLines.size(); ++i)
 	{
-		m_watchLines[i] = new TextField("", font, 0xFFFFFFFF, TEXT_LINES | TEXT_LEFT);
-		m_watchLines[i]->SetFieldParent(m_pRootField);
-		m_watchLines[i]->ResizeTextField(0.88f, 0.7625f + 0.025f * static_cast<float>(i), 0.12f, 0.025f);
-		m_watchLines[i]->SetFieldDepth(5);
+		m_WatchLines[i] = new TextField("", font, 0xFFFFFFFF, TEXT_LINES | TEXT_LEFT);
+		m_WatchLines[i]->SetFieldParent(m_pRootField);
+		m_WatchLines[i]->ResizeTextField(0.88f, 0.7625f + 0.025f * static_cast<float>(i), 0.12f, 0.025f);
+		m_WatchLines[i]->SetFieldDepth(5);
 	}
 	m_pFontManager->ReleaseXFont(font);
 }
@@ -257,7 +257,7 @@ void BaseApp::Render()
 	const int64_t started = OSGetTime();
 	GetVideoDevice()->BeforeRender();
 	gKRRenderer->ApplyStateBlock(m_nStateBlock);
-	gKRRenderer->SetViewport(m_viewport);
+	gKRRenderer->SetViewport(m_Viewport);
 	UpdateHomeMenu(); // while it is open it draws in place of the fields, and takes the render flag
 	if (m_bRender)
 		m_pFieldManager->ProcessFieldRedraw(m_pRootField);
@@ -276,7 +276,7 @@ void BaseApp::SetPauseFlag(bool pause)
 		m_pTimeManager->Stop();
 	else
 	{
-		CloseField(m_pauseMenu);
+		CloseField(m_PauseMenu);
 		m_pTimeManager->Start();
 	}
 	m_pAudioManager->Pause(pause);
@@ -308,20 +308,20 @@ PopupMessageField *BaseApp::ShowMessage(const char *text, bool isKey, bool butto
 
 void BaseApp::SetPopupMessage(PopupMessageField *message)
 {
-	CloseField(m_popupMessage);
+	CloseField(m_PopupMessage);
 	if (message)
-		m_popupMessage = FieldHandle(message);
+		m_PopupMessage = FieldHandle(message);
 }
 
 PopupMessageField *BaseApp::GetPopupMessage() const
 {
-	return static_cast<PopupMessageField *>(m_popupMessage.Get());
+	return static_cast<PopupMessageField *>(m_PopupMessage.Get());
 }
 
 void BaseApp::SetOutText(const char *text, int32_t line)
 {
-	if (line >= 0 && line < WATCH_LINES && m_watchLines[line])
-		m_watchLines[line]->SetText(text, false);
+	if (line >= 0 && line < WATCH_LINES && m_WatchLines[line])
+		m_WatchLines[line]->SetText(text, false);
 }
 
 void BaseApp::UpdateAllFieldViewports()

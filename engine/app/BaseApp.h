@@ -110,7 +110,7 @@ protected:
 	std::unique_ptr<Manager> m_pZoomManager;
 	std::unique_ptr<ProximityManager> m_pProximityManager;
 	std::unique_ptr<Environment> m_pEnvironment;
-	FieldHandle m_pauseMenu; // the game's, closed when the pause ends
+	FieldHandle m_PauseMenu; // the game's, closed when the pause ends
 
 	static void CloseField(FieldHandle &field);
 	Field *GetConsole() const { return m_pConsole; }
@@ -149,8 +149,8 @@ private:
 	std::unique_ptr<MaterialCollisionTable> m_pCollisionTable;
 
 	Field *m_pConsole = nullptr; // the field tree's, like the next
-	std::array<TextField *, WATCH_LINES> m_watchLines = {};
-	FieldHandle m_popupMessage;
+	std::array<TextField *, WATCH_LINES> m_WatchLines = {};
+	FieldHandle m_PopupMessage;
 	ViewPortField *m_pFocusView = nullptr;   // takes itself back when it dies
 	CommandHandler *m_pInputFocus = nullptr; // a node that dies takes the focus away first
 	uint32_t m_nStateBlock = 0;

@@ -51,13 +51,13 @@ public:
 	float GetPixelAspect() const { return m_fPixelAspect; }
 	// How much narrower than on a 4:3 screen a shape must be drawn to look the same: 0.75 on a 16:9 one.
 	float GetWideScreenFactor() const;
-	const KRVIEWPORT &GetViewport() const { return m_viewport; }
+	const KRVIEWPORT &GetViewport() const { return m_Viewport; }
 
 protected:
 	std::string m_sClassName;
 	std::string m_sApplicationName;
 	Field *m_pRootField = nullptr; // the field manager's
-	KRVIEWPORT m_viewport;
+	KRVIEWPORT m_Viewport;
 	bool m_bQuit = false;
 
 private:

@@ -186,7 +186,7 @@ HALVECS_APP_MODE HalvecsApp::HandleExitAppMode(HALVECS_APP_MODE next)
 			ShowMessage("wii_cont_01", true, false)->SetDismissedByPointer(false);
 		break;
 	case eHALVECS_START_SCREEN:
-		CloseField(m_currentScreen);
+		CloseField(m_CurrentScreen);
 		gWiimoteDevice->m_bPastStartScreen = true;
 		break;
 	case eHALVECS_PLAY:
@@ -196,7 +196,7 @@ HALVECS_APP_MODE HalvecsApp::HandleExitAppMode(HALVECS_APP_MODE next)
 		gWiimoteDevice->ShowCursor(true);
 		break;
 	default:
-		CloseField(m_currentScreen);
+		CloseField(m_CurrentScreen);
 	}
 	return next;
 }
@@ -216,7 +216,7 @@ void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
 	case eHALVECS_MAIN_MENU:
 		gWiimoteDevice->ShowCursor(true);
 		SetSplitScreenMode(false);
-		CloseField(m_currentScreen);
+		CloseField(m_CurrentScreen);
 		ShowBackdrop();
 		ShowScreen(new MainMenu(GetBaseField(), "mainmenu"));
 		GetBaseField()->UpdateDossierName();
@@ -262,7 +262,7 @@ void HalvecsApp::EnterPlay(HALVECS_APP_MODE previous)
 
 BaseField *HalvecsApp::GetBaseField() const
 {
-	return static_cast<BaseField *>(m_baseField.Get());
+	return static_cast<BaseField *>(m_BaseField.Get());
 }
 
 void HalvecsApp::ShowBackdrop()
@@ -273,23 +273,23 @@ void HalvecsApp::ShowBackdrop()
 		return;
 	}
 	auto *backdrop = new BaseField(m_pRootField, "basefield");
-	m_baseField = FieldHandle(backdrop);
+	m_BaseField = FieldHandle(backdrop);
 	backdrop->ResizeField(0, 0, 1, 1);
 	backdrop->Init();
 }
 
 void HalvecsApp::ShowScreen(Field *screen)
 {
-	CloseField(m_currentScreen);
-	m_currentScreen = FieldHandle(screen);
+	CloseField(m_CurrentScreen);
+	m_CurrentScreen = FieldHandle(screen);
 	screen->ResizeField(0, 0, 1, 1);
 	screen->Init();
 }
 
 void HalvecsApp::ShowGuiScreen(bool show)
 {
-	if (m_currentScreen.Get())
-		m_currentScreen.Get()->SetFieldVisible(show);
+	if (m_CurrentScreen.Get())
+		m_CurrentScreen.Get()->SetFieldVisible(show);
 }
 
 void HalvecsApp::UpdateHomeMenu()

@@ -30,7 +30,7 @@ public:
 
 	// Screens
 	BaseField *GetBaseField() const;                                  // the backdrop behind the menus, or null
-	Field *GetCurrentScreen() const { return m_currentScreen.Get(); } // of the mode, or null
+	Field *GetCurrentScreen() const { return m_CurrentScreen.Get(); } // of the mode, or null
 	void ShowGuiScreen(bool show);                                    // the current one
 
 	void SetScenario(const char *name) { m_sSceneName.assign(name, 0, 63); }
@@ -60,8 +60,8 @@ private:
 
 	HALVECS_APP_MODE m_nMode = eHALVECS_STARTING_UP;
 	HALVECS_APP_MODE m_nPendingMode = eHALVECS_STARTING_UP;
-	FieldHandle m_baseField;
-	FieldHandle m_currentScreen;
+	FieldHandle m_BaseField;
+	FieldHandle m_CurrentScreen;
 	std::unique_ptr<Dossier> m_pDossier;
 	std::unique_ptr<HomeMenuManager> m_pHomeMenuManager;
 	std::string m_sSceneName;
