@@ -336,7 +336,7 @@ void BaseApp::WriteFrameRate() const
 		return;
 	KRfprintf(file, "%f\n", static_cast<double>(m_fFramesPerSecond));
 	if (KRfclose(file))
-		fprintf(stderr, "frame.txt: the frame rate was not written\n");
+		std::fprintf(stderr, "frame.txt: the frame rate was not written\n");
 }
 
 void BaseApp::SetInputFocus(CommandHandler *focus)
@@ -421,13 +421,13 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 		GetVideoDevice()->SetBrightness(number(0));
 		return 0;
 	case FourCC("clea"):
-		if (!strcmp(word, "clearcolor"))
+		if (!std::strcmp(word, "clearcolor"))
 		{
 			if (count == 4)
 				SetClearColor(255, colour(1), colour(2), colour(3));
 			return 0;
 		}
-		return strcmp(word, "clearflags") ? 1 : 0;
+		return std::strcmp(word, "clearflags") ? 1 : 0;
 	case FourCC("clos"):
 		SetPopupMessage(nullptr);
 		return 0;
@@ -496,12 +496,12 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 
 int32_t BaseApp::GetConsoleVariable(const char *name, Variable *variable)
 {
-	if (!strcmp(name, "focus"))
+	if (!std::strcmp(name, "focus"))
 	{
 		variable->PointAt("input focus", Variable::Object, m_pInputFocus);
 		return 0;
 	}
-	if (!strcmp(name, "spref"))
+	if (!std::strcmp(name, "spref"))
 		m_fRefreshSeconds = 0;
 
 	static float noMemoryFigure = 0; // nobody counts memory on this machine
@@ -528,7 +528,7 @@ int32_t BaseApp::GetConsoleVariable(const char *name, Variable *variable)
 	    {"renderer", Variable::Text, nullptr},
 	};
 	for (const auto &candidate : variables)
-		if (!strcmp(name, candidate.name))
+		if (!std::strcmp(name, candidate.name))
 		{
 			variable->PointAt(candidate.name, candidate.kind, candidate.field);
 			return 0;

@@ -94,7 +94,7 @@ uint32_t KRFile::Write(const void *source, uint32_t itemSize, uint32_t count)
 
 uint32_t KRFile::WriteString(const char *text)
 {
-	return Write(text, 1, static_cast<uint32_t>(strlen(text)));
+	return Write(text, 1, static_cast<uint32_t>(std::strlen(text)));
 }
 
 uint32_t KRFile::Format(const char *format, ...)

@@ -22,7 +22,7 @@ uint32_t ReadValues(KRFile *file, T *values, uint32_t count)
 {
 	static_assert(std::is_trivially_copyable_v<T>);
 	const uint32_t got = file->Read(values, sizeof(T), count);
-	memset(static_cast<void *>(values + got), 0, sizeof(T) * (size_t(count) - got));
+	std::memset(static_cast<void *>(values + got), 0, sizeof(T) * (size_t(count) - got));
 	return got * uint32_t(sizeof(T));
 }
 

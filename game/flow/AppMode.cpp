@@ -45,7 +45,7 @@ bool GetModeFromStr(const char *name, HALVECS_APP_MODE *mode)
 	if (!name)
 		return false;
 	for (const auto &[candidate, value] : modes)
-		if (!strcmp(name, candidate))
+		if (!std::strcmp(name, candidate))
 		{
 			*mode = value;
 			return true;

@@ -57,11 +57,11 @@ HalvecsApp::~HalvecsApp()
 int32_t HalvecsApp::InitApp(const char *commandText)
 {
 	std::string text(commandText, strnlen(commandText, 255));
-	std::transform(text.begin(), text.end(), text.begin(), [](unsigned char letter) { return tolower(letter); });
+	std::transform(text.begin(), text.end(), text.begin(), [](unsigned char letter) { return std::tolower(letter); });
 	static constexpr char LOAD_SCENE[] = "loadscene ";
 	if (const size_t found = text.find(LOAD_SCENE); found != std::string::npos)
 	{
-		SetScenario(text.c_str() + found + strlen(LOAD_SCENE));
+		SetScenario(text.c_str() + found + std::strlen(LOAD_SCENE));
 		m_bSceneFromCommandLine = true;
 	}
 
@@ -328,7 +328,7 @@ void HalvecsApp::GetDesiredTextureSizes(const char *category, uint32_t &width, u
 
 void HalvecsApp::SetTextureDetail(const char *category, uint32_t level)
 {
-	const bool all = !strcmp(category, "all");
+	const bool all = !std::strcmp(category, "all");
 	if (all || FourCC(category) == FourCC("buil"))
 		m_nBuildingDetail = level;
 	if (all || FourCC(category) == FourCC("char"))
@@ -342,14 +342,14 @@ int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_
 	switch (FourCC(word))
 	{
 	case FourCC("grap"):
-		if (!strcmp(word, "graphicslevel") && count == 2)
+		if (!std::strcmp(word, "graphicslevel") && count == 2)
 			SetTextureDetail(arguments[0]->ConvertToText().c_str(), arguments[1]->GetUInt32());
 		return 0;
 	case FourCC("home"):
 		OpenOrCloseHomeMenu();
 		return 0;
 	case FourCC("main"):
-		if (strcmp(word, "mainmenu"))
+		if (std::strcmp(word, "mainmenu"))
 			break;
 		GoToMainMenu();
 		return 0;
@@ -375,7 +375,7 @@ int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_
 			return 0;
 		break;
 	case FourCC("wiid"):
-		if (!strcmp(word, "wiidatamanage"))
+		if (!std::strcmp(word, "wiidatamanage"))
 			Quit(); // the save folder is the player's own to tidy up
 		return 0;
 	}

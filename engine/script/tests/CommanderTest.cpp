@@ -192,7 +192,7 @@ TEST_F(ScriptTest, LinesThatNeverEndLeaveTheFrameAlone)
 	for (int i = 0; i < 400; ++i)
 		EXPECT_NE(commander.AddEvent("door.a()", 5, 0), -1);
 	EXPECT_EQ(commander.AddEvent("door.b()", 5, 0), -1);
-	EXPECT_EQ(Refresh(1005).size(), 400 * strlen("a;"));
+	EXPECT_EQ(Refresh(1005).size(), 400 * std::strlen("a;"));
 	EXPECT_NE(commander.AddEvent("door.b()", 5, 0), -1);
 }
 
