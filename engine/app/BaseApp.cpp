@@ -41,7 +41,7 @@
 #include "platform/wii/VibrationSystem.h"
 
 #include <cstdio>
-#include <cstring>
+#include <string_view>
 
 BaseApp *gBaseApp = nullptr;
 
@@ -391,6 +391,7 @@ int32_t BaseApp::HandleMenu(int32_t, int32_t item)
 
 int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
 {
+	const std::string_view whole = word;
 	const auto number = [&](int32_t index) { return arguments[index]->GetNumber(); };
 	const auto flag = [&](int32_t index) { return arguments[index]->GetBoolean(); };
 	const auto colour = [&](int32_t index) { return static_cast<uint8_t>(arguments[index]->GetSInt32()); };
@@ -421,13 +422,9 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 		GetVideoDevice()->SetBrightness(number(0));
 		return 0;
 	case FourCC("clea"):
-		if (!std::strcmp(word, "clearcolor"))
-		{
-			if (count == 4)
-				SetClearColor(255, colour(1), colour(2), colour(3));
-			return 0;
-		}
-		return std::strcmp(word, "clearflags") ? 1 : 0;
+		if (whole == "clearcolor" && count == 4)
+			SetClearColor(255, colour(1), colour(2), colour(3));
+		return whole == "clearcolor" || whole == "clearflags" ? 0 : 1;
 	case FourCC("clos"):
 		SetPopupMessage(nullptr);
 		return 0;
@@ -496,12 +493,13 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 
 int32_t BaseApp::GetConsoleVariable(const char *name, Variable *variable)
 {
-	if (!std::strcmp(name, "focus"))
+	const std::string_view wanted = name;
+	if (wanted == "focus")
 	{
 		variable->PointAt("input focus", Variable::Object, m_pInputFocus);
 		return 0;
 	}
-	if (!std::strcmp(name, "spref"))
+	if (wanted == "spref")
 		m_fRefreshSeconds = 0;
 
 	static float noMemoryFigure = 0; // nobody counts memory on this machine
@@ -528,7 +526,7 @@ int32_t BaseApp::GetConsoleVariable(const char *name, Variable *variable)
 	    {"renderer", Variable::Text, nullptr},
 	};
 	for (const auto &candidate : variables)
-		if (!std::strcmp(name, candidate.name))
+		if (wanted == candidate.name)
 		{
 			variable->PointAt(candidate.name, candidate.kind, candidate.field);
 			return 0;

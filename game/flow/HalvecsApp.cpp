@@ -328,7 +328,7 @@ void HalvecsApp::GetDesiredTextureSizes(const char *category, uint32_t &width, u
 
 void HalvecsApp::SetTextureDetail(const char *category, uint32_t level)
 {
-	const bool all = !std::strcmp(category, "all");
+	const bool all = std::string_view(category) == "all";
 	if (all || FourCC(category) == FourCC("buil"))
 		m_nBuildingDetail = level;
 	if (all || FourCC(category) == FourCC("char"))
@@ -339,17 +339,18 @@ void HalvecsApp::SetTextureDetail(const char *category, uint32_t level)
 
 int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
+	const std::string_view whole = word;
 	switch (FourCC(word))
 	{
 	case FourCC("grap"):
-		if (!std::strcmp(word, "graphicslevel") && count == 2)
+		if (whole == "graphicslevel" && count == 2)
 			SetTextureDetail(arguments[0]->ConvertToText().c_str(), arguments[1]->GetUInt32());
 		return 0;
 	case FourCC("home"):
 		OpenOrCloseHomeMenu();
 		return 0;
 	case FourCC("main"):
-		if (std::strcmp(word, "mainmenu"))
+		if (whole != "mainmenu")
 			break;
 		GoToMainMenu();
 		return 0;
@@ -375,7 +376,7 @@ int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_
 			return 0;
 		break;
 	case FourCC("wiid"):
-		if (!std::strcmp(word, "wiidatamanage"))
+		if (whole == "wiidatamanage")
 			Quit(); // the save folder is the player's own to tidy up
 		return 0;
 	}
