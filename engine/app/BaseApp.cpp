@@ -499,8 +499,6 @@ int32_t BaseApp::GetConsoleVariable(const char *name, Variable *variable)
 		variable->PointAt("input focus", Variable::Object, m_pInputFocus);
 		return 0;
 	}
-	if (wanted == "spref")
-		m_fRefreshSeconds = 0;
 
 	static float noMemoryFigure = 0; // nobody counts memory on this machine
 	static uint32_t noFileFigure = 0;
