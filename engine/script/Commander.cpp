@@ -417,7 +417,7 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 			KRSeedRand(count == 1 ? arguments[0]->GetUInt32() : static_cast<uint32_t>(Now().GetValue()));
 		return 0;
 
-	// The console's entry and looks
+	// The console's picture
 	case FourCC("ente"):
 		if (m_pScreen)
 		{
@@ -445,6 +445,12 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 		else if (m_pScreen)
 			m_pScreen->SetBackgroundColor(count < 4 ? 0 : PackColor(arguments + 1, arguments[0]->GetSInt32()));
 		return 0;
+	case FourCC("clea"):
+		if (whole != "clear")
+			return 1;
+		if (m_pScreen)
+			m_pScreen->ClearLines();
+		return 0;
 
 	// The log files are made, and stay empty: nothing is logged there.
 	case FourCC("docu"):
@@ -455,14 +461,10 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 			return 1;
 		CreateEmptyFile(text(0));
 		return 0;
-
-	// Accepted without an effect
-	case FourCC("clea"):
-		if (m_pScreen && whole == "clear")
-			m_pScreen->ClearLines();
-		return whole == "clear" ? 0 : 1;
 	case FourCC("loge"):
 		return whole == "logend" ? 0 : 1;
+
+	// Accepted without an effect
 	case FourCC("dnar"):
 	case FourCC("help"):
 	case FourCC("post"):

@@ -143,7 +143,10 @@ bool Expression::AddToOperator(char character)
 		m_nOperator = QUOTIENT;
 		return true;
 	case '=':
-		m_nOperator += m_nOperator == ASSIGN ? EQUAL - ASSIGN : m_nOperator > EQUAL ? EQUAL : ASSIGN;
+		if (m_nOperator == ASSIGN)
+			m_nOperator = EQUAL;
+		else
+			m_nOperator += m_nOperator > EQUAL ? EQUAL : ASSIGN;
 		return true;
 	case '<':
 	case '>':
