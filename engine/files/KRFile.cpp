@@ -195,9 +195,9 @@ bool KRFile::IsValid() const
 	return m_pFile && m_pFile->IsValid();
 }
 
-uint32_t KRFile::GetType() const
+KRFileType KRFile::GetType() const
 {
-	return m_pFile ? m_pFile->GetType() : 0;
+	return m_pFile ? m_pFile->GetType() : KRFILE_ANY;
 }
 
 const char *KRFile::GetFileName() const
