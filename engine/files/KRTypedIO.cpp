@@ -230,10 +230,9 @@ uint32_t Writesize_t(KRFile *file, const uint32_t *values, uint32_t count)
 bool ReadKRString(KRFile *file, std::string *text)
 {
 	uint32_t length;
-	const bool whole = ReadCount(file, &length, 1);
+	const bool fits = ReadCount(file, &length, 1);
 	text->resize(length);
-	ReadChar(file, text->data(), length);
-	return whole;
+	return fits && ReadChar(file, text->data(), length) == length;
 }
 
 bool WriteKRString(KRFile *file, const std::string &text)
