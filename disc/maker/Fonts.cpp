@@ -2,8 +2,6 @@
 #include "disc/maker/Picture.h"
 #include "disc/maker/TextureFile.h"
 
-#define STB_TRUETYPE_IMPLEMENTATION
-#define STBTT_STATIC
 #include <stb/stb_truetype.h>
 
 #include <algorithm>

@@ -1,9 +1,5 @@
 #include "disc/maker/TextureFile.h"
 
-#include <cstring> // stb_dxt.h needs it
-
-#define STB_DXT_IMPLEMENTATION
-#define STB_DXT_STATIC
 #include <stb/stb_dxt.h>
 
 #include <algorithm>
