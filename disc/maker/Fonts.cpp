@@ -1,4 +1,5 @@
 #include "disc/maker/DiscMaker.h"
+#include "disc/maker/Lettering.h"
 #include "disc/maker/Picture.h"
 #include "disc/maker/TextureFile.h"
 
@@ -6,11 +7,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <cstdlib>
-#include <fstream>
-#include <iterator>
 #include <string>
+#include <vector>
 
 namespace
 {
@@ -36,30 +34,16 @@ struct CodeRange
 	int first, last;
 };
 
-std::vector<uint8_t> ReadFontFile(const char *path)
-{
-	std::ifstream file(path, std::ios::binary);
-	std::vector<uint8_t> bytes((std::istreambuf_iterator<char>(file)), std::istreambuf_iterator<char>());
-	if (bytes.empty())
-	{
-		std::fprintf(stderr, "%s is missing: the fonts of the sample disc are drawn from it\n", path);
-		std::exit(1);
-	}
-	return bytes;
-}
-
 // Draws glyphs onto pages, row by row.
 class FontSheet
 {
 public:
-	FontSheet(const char *path, int shiftUp) : m_aFile(ReadFontFile(path)), m_nShiftUp(shiftUp)
+	FontSheet(const char *font, int shiftUp) : m_aFile(ReadFontFile(font)), m_nShiftUp(shiftUp)
 	{
 		stbtt_InitFont(&m_Outlines, m_aFile.data(), 0);
 		m_fScale = stbtt_ScaleForMappingEmToPixels(&m_Outlines, EM_SIZE);
+		Add(0, 0); // the box that stands for missing characters
 	}
-
-	// Glyph 0 of the outlines is the box that stands for missing characters.
-	void AddMissingGlyph() { Add(0, 0); }
 
 	void AddCharacters(const CodeRange &range)
 	{
@@ -152,8 +136,7 @@ private:
 void MakeFonts(DiscWriter &disc)
 {
 	// All that the languages of western and middle Europe write.
-	FontSheet arial("/usr/share/fonts/truetype/dejavu/DejaVuSansCondensed.ttf", 0);
-	arial.AddMissingGlyph();
+	FontSheet arial("DejaVuSansCondensed", 0);
 	for (const CodeRange &range : {CodeRange{0x20, 0x7E},
 	                               {0xA0, 0x17F},
 	                               {0x218, 0x21B},
@@ -169,8 +152,7 @@ void MakeFonts(DiscWriter &disc)
 	arial.Write(disc, "arial");
 
 	// What other fonts lack comes from here. The program draws these 5 texels lower than the file says.
-	FontSheet symbol("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", 5);
-	symbol.AddMissingGlyph();
+	FontSheet symbol("DejaVuSans", 5);
 	for (const CodeRange &range : {CodeRange{0x2190, 0x2199},
 	                               {0x221E, 0x221E},
 	                               {0x2248, 0x2248},
