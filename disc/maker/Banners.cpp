@@ -82,19 +82,16 @@ Picture PaintBadge(int rank)
 
 void MakeBanners(DiscWriter &disc)
 {
-	const auto write = [&](const char *name, const Picture &picture)
-	{ disc.Write("wtx", name, MakeTextureFile(picture, TexelFormat::RGBA8, MipLevels::All)); };
-
 	Picture banner = PaintBanner(100);
 	DrawRadio(banner);
-	write("inn_banner2", banner);
-	write("news_bar", PaintBanner(159));
+	WriteTexture(disc, "inn_banner2", banner);
+	WriteTexture(disc, "news_bar", PaintBanner(159));
 
-	Picture name = Picture::Paint(1024, 256, [](float, float) { return KRCOLORVALUE{LIGHT.r, LIGHT.g, LIGHT.b, 0}; });
+	Picture name(1024, 256, {LIGHT.r, LIGHT.g, LIGHT.b, 0});
 	WriteGameName(name, 16, 190, 184, 14);
-	write("halvecs", name);
+	WriteTexture(disc, "halvecs", name);
 
 	static constexpr const char *RANKS[] = {"ranks_pvt", "ranks_pfc", "ranks_lcpl", "ranks_cpl", "ranks_sgt"};
 	for (int rank = 0; rank < 5; ++rank)
-		write(RANKS[rank], PaintBadge(rank));
+		WriteTexture(disc, RANKS[rank], PaintBadge(rank));
 }

@@ -16,7 +16,7 @@ public:
 
 	// One asset. The bytes are any array of plain values: a string, a vector, a std::array.
 	template <class Bytes>
-	void Write(const char *kind, const char *name, const Bytes &bytes)
+	void Write(const char *kind, const std::string &name, const Bytes &bytes)
 	{
 		WriteFile(GetPath(kind, name), bytes);
 	}
@@ -30,7 +30,7 @@ public:
 
 	// For the engine's own readers and writers: under this path a KRFile finds or makes the asset on the disc being
 	// made.
-	std::string GetPath(const char *kind, const char *name);
+	std::string GetPath(const char *kind, const std::string &name);
 
 	const std::filesystem::path &GetFolder() const { return m_Folder; }
 

@@ -70,10 +70,9 @@ public:
 			                         static_cast<uint8_t>(glyph.height - 1), static_cast<uint8_t>(glyph.offsetX),
 			                         glyph.offsetY, glyph.advance});
 		}
-		disc.Write("FCD", name.c_str(), file);
+		disc.Write("FCD", name, file);
 		for (size_t i = 0; i < m_aPages.size(); ++i)
-			disc.Write("wtx", (name + std::to_string(i)).c_str(),
-			           MakeTextureFile(m_aPages[i], TexelFormat::IA8, MipLevels::All));
+			WriteTexture(disc, name + std::to_string(i), m_aPages[i], TexelFormat::IA8);
 	}
 
 private:
@@ -113,10 +112,7 @@ private:
 		}
 		if (m_aPages.empty() || m_nY + height > PAGE_SIZE)
 		{
-			Picture page(PAGE_SIZE, PAGE_SIZE);
-			for (int i = 0; i < PAGE_SIZE * PAGE_SIZE; ++i)
-				page.At(i % PAGE_SIZE, i / PAGE_SIZE) = {1, 1, 1, 0};
-			m_aPages.push_back(page);
+			m_aPages.emplace_back(PAGE_SIZE, PAGE_SIZE, KRCOLORVALUE{1, 1, 1, 0});
 			m_nX = m_nY = m_nRowHeight = 0;
 		}
 		m_nRowHeight = std::max(m_nRowHeight, height);

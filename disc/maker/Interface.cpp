@@ -153,11 +153,7 @@ void MakeInterface(DiscWriter &disc)
 		                                       const float y = (v * ROWS - static_cast<float>(row) - 0.5f) * GRID;
 		                                       return PaintPart(row * COLUMNS + column, x, y);
 	                                       });
-	disc.Write("wtx", "interface", MakeTextureFile(picture, TexelFormat::RGBA8, MipLevels::All));
-
-	// Behind the console's lines, tinted by it
-	const Picture white = Picture::Paint(8, 8, [](float, float) { return KRCOLORVALUE{1, 1, 1, 1}; });
-	disc.Write("wtx", "console", MakeTextureFile(white, TexelFormat::I4, MipLevels::One));
+	WriteTexture(disc, "interface", picture);
 
 	const struct
 	{

@@ -40,7 +40,7 @@ void GiveUp(const std::string &file, const char *reason)
 	std::exit(1);
 }
 
-std::string DiscWriter::GetPath(const char *kind, const char *name)
+std::string DiscWriter::GetPath(const char *kind, const std::string &name)
 {
 	std::error_code error;
 	std::filesystem::create_directories(m_Folder / kind, error);

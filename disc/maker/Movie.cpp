@@ -223,7 +223,7 @@ std::vector<int16_t> PlayMusic()
 
 void MakeMovie(DiscWriter &disc)
 {
-	std::vector<Plate> plates(SHOT_COUNT, {{}, Picture(0, 0)});
+	std::vector<Plate> plates(SHOT_COUNT);
 	ForEach(SHOT_COUNT, [&](size_t shot) { plates[shot] = PaintPlate(SHOTS[shot]); });
 	Picture title(WIDTH, HEIGHT);
 	WriteGameName(title, 72, 152, 74, 9);

@@ -110,16 +110,6 @@ constexpr Language LANGUAGES[] = {
      "werkelijkheid berust op toeval."},
 };
 
-Picture MakePage(const KRCOLORVALUE &colour)
-{
-	return Picture::Paint(WIDTH, HEIGHT, [&](float, float) { return colour; });
-}
-
-void Write(DiscWriter &disc, const std::string &name, const Picture &picture, TexelFormat format)
-{
-	disc.Write("wtx", name.c_str(), MakeTextureFile(picture, format, MipLevels::All));
-}
-
 // Signs. Each is drawn around a point, from dark lines on a sand-coloured ground.
 class Sign
 {
@@ -226,7 +216,7 @@ public:
 
 	void WriteAdvice(const Language &language)
 	{
-		Picture page = MakePage(WHITE);
+		Picture page(WIDTH, HEIGHT, WHITE);
 		WriteFrame(page, language.care, language.next);
 		float y = 290;
 		for (size_t i = 0; i < 3; ++i, y += 124)
@@ -237,13 +227,13 @@ public:
 			const bool oneLine = m_Plain.Measure(language.advice[i], 30) <= width;
 			m_Plain.WriteLines(page, MARGIN + 130, y + (oneLine ? 11 : -9), width, 30, INK, language.advice[i]);
 		}
-		Write(m_Disc, std::string("strapA_") + language.name, page, TexelFormat::CMPR);
+		WriteTexture(m_Disc, std::string("strapA_") + language.name, page, TexelFormat::CMPR);
 	}
 
 	void WriteControls(const Language &language)
 	{
 		constexpr float COLUMN = (WIDTH - 2 * MARGIN + 32) / 3;
-		Picture page = MakePage(WHITE);
+		Picture page(WIDTH, HEIGHT, WHITE);
 		WriteFrame(page, language.control, language.next);
 		for (size_t i = 0; i < 3; ++i)
 		{
@@ -254,12 +244,12 @@ public:
 			m_Plain.WriteLines(page, left + (COLUMN - 32) / 2, 494, COLUMN - 32, 24, INK, language.uses[i],
 			                   Align::Centre);
 		}
-		Write(m_Disc, std::string("strapB_") + language.name, page, TexelFormat::CMPR);
+		WriteTexture(m_Disc, std::string("strapB_") + language.name, page, TexelFormat::CMPR);
 	}
 
 	void WriteLegalPage()
 	{
-		Picture page = MakePage(BLACK);
+		Picture page(WIDTH, HEIGHT, BLACK);
 		m_Bold.Write(page, MARGIN, 170, 44, {0.92f, 0.93f, 0.90f, 1}, "HALVECS", Align::Left, 8);
 		float y = 250;
 		for (const Language &language : LANGUAGES)
@@ -269,20 +259,20 @@ public:
 			    first ? KRCOLORVALUE{0.92f, 0.93f, 0.90f, 1} : KRCOLORVALUE{0.58f, 0.62f, 0.60f, 1};
 			y = m_Plain.WriteLines(page, MARGIN, y, WIDTH - 2 * MARGIN, first ? 26 : 20, colour, language.madeUp) + 18;
 		}
-		Write(m_Disc, "legal_screen_wii", page, TexelFormat::CMPR);
+		WriteTexture(m_Disc, "legal_screen_wii", page, TexelFormat::CMPR);
 	}
 
 	void WriteLogos()
 	{
-		Picture page = MakePage({0, 75 / 255.0f, 142 / 255.0f, 1});
+		Picture page(WIDTH, HEIGHT, {0, 75 / 255.0f, 142 / 255.0f, 1});
 		Draw(page, 300, 200, 724, 500, WHITE, [](float x, float y) { return Line(x, y, 442, 262, 506, 424, 34); });
 		Draw(page, 300, 200, 724, 500, WHITE, [](float x, float y) { return Line(x, y, 506, 424, 590, 262, 14); });
 		Draw(page, 300, 200, 724, 500, WHITE, [](float x, float y) { return std::hypot(x - 512, y - 268) - 17; });
 		m_Bold.Write(page, WIDTH / 2, 540, 72, WHITE, "veltrane", Align::Centre, 4);
-		Write(m_Disc, "veltrane_logo", page, TexelFormat::RGBA8);
+		WriteTexture(m_Disc, "veltrane_logo", page);
 
 		// A round tent with its door open
-		page = MakePage(WHITE);
+		page = Picture(WIDTH, HEIGHT, WHITE);
 		const auto tent = [](float x, float y)
 		{ return std::max(std::hypot((x - 512) * 0.8f, y - 420) - 120, y - 420); };
 		Draw(page, 300, 240, 724, 430, {0.75f, 0.36f, 0.22f, 1}, tent);
@@ -292,7 +282,7 @@ public:
 		     [&](float x, float y) { return std::max(tent(x, y), std::abs(y - 346) - 4); });
 		Draw(page, 300, 240, 724, 460, INK, [](float x, float y) { return RoundedBox(x - 512, y - 428, 176, 5, 5); });
 		m_Bold.Write(page, WIDTH / 2, 540, 72, INK, "yurtel", Align::Centre, 4);
-		Write(m_Disc, "yurtel_logo", page, TexelFormat::RGBA8);
+		WriteTexture(m_Disc, "yurtel_logo", page);
 	}
 
 private:

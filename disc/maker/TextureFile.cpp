@@ -1,5 +1,7 @@
 #include "disc/maker/TextureFile.h"
 
+#include "disc/maker/DiscMaker.h"
+
 #include <stb/stb_dxt.h>
 
 #include <algorithm>
@@ -141,7 +143,7 @@ void PutLevel(Bytes &out, const Picture &picture, TexelFormat format)
 
 } // namespace
 
-std::vector<uint8_t> MakeTextureFile(const Picture &picture, TexelFormat format, MipLevels levels)
+void WriteTexture(DiscWriter &disc, const std::string &name, Picture picture, TexelFormat format, MipLevels levels)
 {
 	constexpr uint32_t HEADER_SIZE = 32; // the texels start at a multiple of 32
 	const int longest = levels == MipLevels::All ? std::max(picture.GetWidth(), picture.GetHeight()) : 1;
@@ -157,11 +159,11 @@ std::vector<uint8_t> MakeTextureFile(const Picture &picture, TexelFormat format,
 	PutBig32(out, count);
 	out.resize(HEADER_SIZE);
 
-	Picture level = picture;
-	for (uint32_t i = 0; i < count; ++i)
+	PutLevel(out, picture, format);
+	for (uint32_t i = 1; i < count; ++i)
 	{
-		PutLevel(out, level, format);
-		level = level.GetHalfSize();
+		picture = picture.GetHalfSize();
+		PutLevel(out, picture, format);
 	}
-	return out;
+	disc.Write("wtx", name, out);
 }
