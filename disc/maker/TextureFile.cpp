@@ -16,7 +16,7 @@ using Bytes = std::vector<uint8_t>;
 uint32_t Bits(float channel, int bits)
 {
 	const float most = static_cast<float>((1 << bits) - 1);
-	return static_cast<uint32_t>(std::lround(std::clamp(channel, 0.0f, 1.0f) * most));
+	return static_cast<uint32_t>(std::clamp(channel, 0.0f, 1.0f) * most + 0.5f);
 }
 
 float Grey(const KRCOLORVALUE &texel)
@@ -62,15 +62,15 @@ void PutRGBA8Tile(Bytes &out, const Picture &picture, int left, int top)
 
 void PutCompressedBlock(Bytes &out, const Picture &picture, int left, int top)
 {
-	Bytes texels;
+	uint8_t texels[4 * 4 * 4], *next = texels;
 	ForTile(picture, left, top, 4, 4,
 	        [&](const KRCOLORVALUE &texel)
 	        {
 		        for (float channel : {texel.r, texel.g, texel.b, 1.0f})
-			        texels.push_back(static_cast<uint8_t>(Bits(channel, 8)));
+			        *next++ = static_cast<uint8_t>(Bits(channel, 8));
 	        });
 	uint8_t block[8];
-	stb_compress_dxt_block(block, texels.data(), 0, STB_DXT_HIGHQUAL);
+	stb_compress_dxt_block(block, texels, 0, STB_DXT_HIGHQUAL);
 
 	// The console wants the colours' high bytes first, and the leftmost texel in each row's high bits.
 	out.insert(out.end(), {block[1], block[0], block[3], block[2]});
