@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -39,6 +40,9 @@ private:
 
 	std::filesystem::path m_Folder;
 };
+
+// Does the work for each number below the count, shared out among the processors.
+void ForEach(size_t count, const std::function<void(size_t)> &work);
 
 // What comes last, in Library.cpp
 void WriteLevelIndex(DiscWriter &disc, const char *level, const std::vector<std::string> &kinds); // "bdi"

@@ -6,9 +6,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <future>
+#include <iterator>
 #include <string>
-#include <vector>
 
 // What the player sees before the first menu: two pages of friendly advice, the legal page and two companies' logos.
 // All are 4:3. The game fills a wide screen's sides with the same white, black or blue.
@@ -302,12 +301,12 @@ private:
 void MakeStartPages(DiscWriter &disc)
 {
 	PageWriter writer(disc);
-	std::vector<std::future<void>> pages; // side by side, for there are many
-	for (const Language &language : LANGUAGES)
-	{
-		pages.push_back(std::async(std::launch::async, [&] { writer.WriteAdvice(language); }));
-		pages.push_back(std::async(std::launch::async, [&] { writer.WriteControls(language); }));
-	}
+	ForEach(std::size(LANGUAGES),
+	        [&](size_t language)
+	        {
+		        writer.WriteAdvice(LANGUAGES[language]);
+		        writer.WriteControls(LANGUAGES[language]);
+	        });
 	writer.WriteLegalPage();
 	writer.WriteLogos();
 }

@@ -1,5 +1,6 @@
 #include "disc/maker/TrainingGround.h"
 
+#include "disc/maker/DiscMaker.h"
 #include "disc/maker/Patterns.h"
 #include "disc/maker/Shapes.h"
 
@@ -528,9 +529,12 @@ void DrawGrass(Ground &ground)
 Picture PaintTrainingGround(const View &view)
 {
 	Picture picture(view.width, view.height);
-	for (int row = 0; row < view.height; ++row)
-		for (int column = 0; column < view.width; ++column)
-			picture.At(column, row) = PaintLand(view.GetX(column), view.GetY(row), view.size / view.height);
+	ForEach(view.height,
+	        [&](size_t row)
+	        {
+		        for (int column = 0; column < view.width; ++column)
+			        picture.At(column, row) = PaintLand(view.GetX(column), view.GetY(row), view.size / view.height);
+	        });
 	Ground ground(picture, view);
 	DrawFence(ground, {-60, 75, 0}, {75, 95, 0}, 30);
 	DrawTent(ground, {-14, 70, 0});
