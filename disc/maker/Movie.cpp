@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <future>
 #include <iterator>
 #include <utility>
 #include <vector>
@@ -206,6 +207,7 @@ std::vector<int16_t> PlayMusic()
 
 void MakeMovie(DiscWriter &disc)
 {
+	std::future<std::vector<int16_t>> music = std::async(std::launch::async, PlayMusic);
 	std::vector<Plate> plates;
 	for (const Shot &shot : SHOTS)
 		plates.push_back(PaintPlate(shot));
@@ -226,6 +228,6 @@ void MakeMovie(DiscWriter &disc)
 		        movie.pictures[frame] = Develop(picture, Step(0, 1.5f, time) * Step(LENGTH, LENGTH - 1, time));
 	        });
 	movie.soundRate = SYNTH_RATE;
-	movie.tracks = {PlayMusic()};
+	movie.tracks = {music.get()};
 	disc.WriteFile("OpeningMovie.thp", THPWrite(movie));
 }
