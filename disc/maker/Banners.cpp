@@ -13,9 +13,7 @@
 
 namespace
 {
-constexpr KRCOLORVALUE CLEAR{0, 0, 0, 0};
 constexpr KRCOLORVALUE SLATE{0.07f, 0.095f, 0.105f, 1}, SLATE_LIGHT{0.13f, 0.165f, 0.175f, 1};
-constexpr KRCOLORVALUE LIGHT{0.93f, 0.94f, 0.90f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
 
 // The banners stretch with the screen. Drawn this much narrower, words and signs look right on 4:3 and on wide ones.
 constexpr float NARROW = 0.87f;

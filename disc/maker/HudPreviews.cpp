@@ -9,8 +9,8 @@
 
 namespace
 {
-constexpr KRCOLORVALUE PLATE{0.05f, 0.07f, 0.08f, 0.75f}, LIGHT{0.93f, 0.94f, 0.90f, 1}, QUIET{0.62f, 0.66f, 0.62f, 1};
-constexpr KRCOLORVALUE HEALTHY{0.45f, 0.72f, 0.42f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
+constexpr KRCOLORVALUE PLATE{0.05f, 0.07f, 0.08f, 0.75f}, QUIET{0.62f, 0.66f, 0.62f, 1};
+constexpr KRCOLORVALUE HEALTHY{0.45f, 0.72f, 0.42f, 1};
 
 class Preview
 {

@@ -119,7 +119,6 @@ float Lettering::WriteLines(Picture &picture, float x, float foot, float width, 
 
 void WriteGameName(Picture &picture, float x, float foot, float size, float spacing)
 {
-	constexpr KRCOLORVALUE LIGHT{0.93f, 0.94f, 0.90f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
 	Picture letters(picture.GetWidth(), picture.GetHeight());
 	Lettering(true).Write(letters, x, foot, size, LIGHT, "HALVECS", Align::Left, spacing);
 	const float middle = foot - 0.27f * size, gap = std::max(0.035f * size, 0.8f);

@@ -18,7 +18,7 @@ constexpr int WIDTH = 1024, HEIGHT = 768;
 constexpr float MARGIN = 96;
 
 constexpr KRCOLORVALUE WHITE{1, 1, 1, 1}, BLACK{0, 0, 0, 1};
-constexpr KRCOLORVALUE INK{0.13f, 0.17f, 0.18f, 1}, QUIET_INK{0.42f, 0.47f, 0.46f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
+constexpr KRCOLORVALUE INK{0.13f, 0.17f, 0.18f, 1}, QUIET_INK{0.42f, 0.47f, 0.46f, 1};
 
 struct Language
 {
@@ -215,33 +215,32 @@ public:
 
 	void WriteAdvice(const Language &language)
 	{
+		constexpr void (*SIGNS[])(Sign) = {DrawClock, DrawLamp, DrawPause};
+		constexpr float LEFT = MARGIN + 130, LINE = WIDTH - MARGIN - LEFT;
 		Picture page(WIDTH, HEIGHT, WHITE);
 		WriteFrame(page, language.care, language.next);
-		float y = 290;
-		for (size_t i = 0; i < 3; ++i, y += 124)
+		for (int i = 0; i < 3; ++i)
 		{
-			const Sign sign(page, MARGIN + 44, y);
-			i == 0 ? DrawClock(sign) : i == 1 ? DrawLamp(sign) : DrawPause(sign);
-			const float width = WIDTH - 2 * MARGIN - 130;
-			const bool oneLine = m_Plain.Measure(language.advice[i], 30) <= width;
-			m_Plain.WriteLines(page, MARGIN + 130, y + (oneLine ? 11 : -9), width, 30, INK, language.advice[i]);
+			const float y = 290 + 124.0f * i;
+			SIGNS[i](Sign(page, MARGIN + 44, y));
+			const bool oneLine = m_Plain.Measure(language.advice[i], 30) <= LINE;
+			m_Plain.WriteLines(page, LEFT, y + (oneLine ? 11 : -9), LINE, 30, INK, language.advice[i]);
 		}
 		WriteTexture(m_Disc, std::string("strapA_") + language.name, page, TexelFormat::CMPR);
 	}
 
 	void WriteControls(const Language &language)
 	{
-		constexpr float COLUMN = (WIDTH - 2 * MARGIN + 32) / 3;
+		constexpr void (*SIGNS[])(Sign) = {DrawMouse, DrawKeys, DrawGamepad};
+		constexpr float GAP = 32, COLUMN = (WIDTH - 2 * MARGIN - 2 * GAP) / 3;
 		Picture page(WIDTH, HEIGHT, WHITE);
 		WriteFrame(page, language.control, language.next);
-		for (size_t i = 0; i < 3; ++i)
+		for (int i = 0; i < 3; ++i)
 		{
-			const float left = MARGIN + COLUMN * static_cast<float>(i);
-			const Sign sign(page, left + (COLUMN - 32) / 2, 320);
-			i == 0 ? DrawMouse(sign) : i == 1 ? DrawKeys(sign) : DrawGamepad(sign);
-			m_Bold.Write(page, left + (COLUMN - 32) / 2, 450, 30, INK, language.devices[i], Align::Centre);
-			m_Plain.WriteLines(page, left + (COLUMN - 32) / 2, 494, COLUMN - 32, 24, INK, language.uses[i],
-			                   Align::Centre);
+			const float middle = MARGIN + COLUMN / 2 + (COLUMN + GAP) * i;
+			SIGNS[i](Sign(page, middle, 320));
+			m_Bold.Write(page, middle, 450, 30, INK, language.devices[i], Align::Centre);
+			m_Plain.WriteLines(page, middle, 494, COLUMN, 24, INK, language.uses[i], Align::Centre);
 		}
 		WriteTexture(m_Disc, std::string("strapB_") + language.name, page, TexelFormat::CMPR);
 	}
@@ -249,13 +248,12 @@ public:
 	void WriteLegalPage()
 	{
 		Picture page(WIDTH, HEIGHT, BLACK);
-		m_Bold.Write(page, MARGIN, 170, 44, {0.92f, 0.93f, 0.90f, 1}, "HALVECS", Align::Left, 8);
+		m_Bold.Write(page, MARGIN, 170, 44, LIGHT, "HALVECS", Align::Left, 8);
 		float y = 250;
 		for (const Language &language : LANGUAGES)
 		{
 			const bool first = &language == LANGUAGES;
-			const KRCOLORVALUE colour =
-			    first ? KRCOLORVALUE{0.92f, 0.93f, 0.90f, 1} : KRCOLORVALUE{0.58f, 0.62f, 0.60f, 1};
+			const KRCOLORVALUE colour = first ? LIGHT : KRCOLORVALUE{0.58f, 0.62f, 0.60f, 1};
 			y = m_Plain.WriteLines(page, MARGIN, y, WIDTH - 2 * MARGIN, first ? 26 : 20, colour, language.madeUp) + 18;
 		}
 		WriteTexture(m_Disc, "legal_screen_wii", page, TexelFormat::CMPR);
