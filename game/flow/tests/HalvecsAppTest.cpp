@@ -10,7 +10,7 @@
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/PopupMessageField.h"
 #include "game/flow/Dossier.h"
-#include "platform/console/console.h"
+#include "game/screens/tests/GameFixture.h"
 #include "platform/console/os.h"
 
 #include <gtest/gtest.h>
@@ -58,15 +58,9 @@ struct NotedField : Field
 	}
 };
 
-struct NotedApp : HalvecsApp
+struct NotedApp : FreshStart, HalvecsApp
 {
-	NotedApp()
-	{
-		ConsoleClock::SetFixed(true);
-		bResetSystem = false;
-		bShutdownSystem = false;
-	}
-	~NotedApp() override { ConsoleClock::SetFixed(false); }
+	NotedApp() : FreshStart(HalvecsStartScreen::BEFORE_ALL) {}
 
 	void Start()
 	{

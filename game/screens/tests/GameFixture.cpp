@@ -6,7 +6,6 @@
 #include "engine/script/Commander.h"
 #include "engine/ui/UIStateManager.h"
 #include "platform/console/console.h"
-#include "platform/console/kpad.h"
 #include "tests/TestFolders.h"
 
 #include <cstdlib>
@@ -15,6 +14,8 @@
 FreshStart::FreshStart(uint32_t startPage)
 {
 	ConsoleClock::SetFixed(true);
+	bResetSystem = false;
+	bShutdownSystem = false;
 	KPADReset();
 	gPreferences = {};
 	HalvecsStartScreen::m_dwState = startPage;
@@ -39,14 +40,23 @@ void Game::Wait(int64_t milliseconds)
 	{
 		if (until - ConsoleClock::Now() > STEP)
 			ConsoleClock::Advance(STEP - FRAME);
-		app.MainLoop();
+		RunFrame({});
 	} while (ConsoleClock::Now() < until);
+}
+
+// The remote is always fed: what other tests did with the mouse means nothing here.
+void Game::RunFrame(KPADStatus sample)
+{
+	sample.x = m_fPointerX;
+	sample.y = m_fPointerY;
+	KPADFeed(0, {sample});
+	app.MainLoop();
 }
 
 void Game::Press(uint32_t button, bool fromKeys)
 {
-	KPADFeed(0, {{.held = button, .pressed = button, .fromKeys = fromKeys, .x = m_fPointerX, .y = m_fPointerY}});
-	KPADFeed(0, {{.released = button, .fromKeys = fromKeys, .x = m_fPointerX, .y = m_fPointerY}});
+	RunFrame({.held = button, .pressed = button, .fromKeys = fromKeys});
+	RunFrame({.released = button, .fromKeys = fromKeys});
 	Wait(100);
 }
 
@@ -60,8 +70,7 @@ void Game::Click(const char *name, float across)
 	    toPointer(static_cast<float>(place.x) + across * static_cast<float>(place.width), app.GetDisplayWidth());
 	m_fPointerY =
 	    toPointer(static_cast<float>(place.y) + 0.5f * static_cast<float>(place.height), app.GetDisplayHeight());
-	KPADFeed(0, {{.x = m_fPointerX, .y = m_fPointerY}});
-	Wait(0);
+	RunFrame({});
 	Press(KPADA, false);
 }
 

@@ -2,6 +2,7 @@
 
 #include "game/flow/HalvecsApp.h"
 #include "game/screens/HalvecsStartScreen.h"
+#include "platform/console/kpad.h"
 
 #include <gtest/gtest.h>
 
@@ -34,6 +35,8 @@ public:
 	HalvecsApp app;
 
 private:
+	void RunFrame(KPADStatus sample);
+
 	float m_fPointerX = 0, m_fPointerY = 0;
 };
 
