@@ -30,7 +30,6 @@ public:
 	void Run();
 	void Quit() { m_bQuit = true; }
 	bool IsQuitting() const { return m_bQuit; }
-	bool IsInitialised() const { return m_bInitialised; }
 
 	virtual const char *GetLanguageString(const char *) { return nullptr; }
 	virtual void MainLoop() {}
@@ -52,13 +51,13 @@ public:
 	float GetPixelAspect() const { return m_fPixelAspect; }
 	// How much narrower than on a 4:3 screen a shape must be drawn to look the same: 0.75 on a 16:9 one.
 	float GetWideScreenFactor() const;
-	const KRVIEWPORT &GetViewport() const { return m_viewport; }
+	const KRVIEWPORT &GetViewport() const { return m_Viewport; }
 
 protected:
 	std::string m_sClassName;
 	std::string m_sApplicationName;
 	Field *m_pRootField = nullptr; // the field manager's
-	KRVIEWPORT m_viewport;
+	KRVIEWPORT m_Viewport;
 	bool m_bQuit = false;
 
 private:
@@ -67,7 +66,6 @@ private:
 	uint32_t m_nDisplayWidth = 640;
 	uint32_t m_nDisplayHeight = 480;
 	float m_fPixelAspect = 1;
-	bool m_bInitialised = false;
 };
 
 extern PlatformApp *gPlatformApp;

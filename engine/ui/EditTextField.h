@@ -26,6 +26,7 @@ public:
 	void SetNameFilter(bool on) { m_bNameFilter = on; }
 
 	int32_t FieldKey(int32_t pressed, int32_t code) override;
+	bool TakesTyping() const override { return true; }
 	void ChangedKeyCapture(bool has) override { m_bEditing = has; }
 	int32_t FieldMenu(int32_t action, int32_t value) override;
 	int32_t FieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel) override;

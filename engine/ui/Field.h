@@ -84,6 +84,8 @@ public:
 	virtual int32_t FieldIdle() { return 0; }                // 0 = go on, else no more idle calls
 	virtual int32_t FieldKey(int32_t, int32_t) { return 0; } // pressed, code
 	virtual void ChangedKeyCapture(bool) {}
+	// While this field has captured the keys they only write, and are no buttons.
+	virtual bool TakesTyping() const { return false; }
 	virtual int32_t FieldMotion(uint32_t held, float x, float y, float wheel);
 	// code, held, modifiers, x, y, wheel
 	virtual int32_t FieldMouse(uint32_t, uint32_t, uint32_t, float, float, float) { return 0; }

@@ -33,6 +33,7 @@ public:
 	void StopMovie();
 
 	int32_t FieldKey(int32_t pressed, int32_t code) override;
+	bool TakesTyping() const override { return true; } // any key will do
 	int32_t FieldMenu(int32_t action, int32_t value) override;
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 	int32_t GetConsoleVariable(const char *name, Variable *variable) override; // "title"

@@ -20,6 +20,7 @@ public:
 	int32_t FieldIdle() override; // a tick, ten times a second
 	int32_t FieldRedraw() override;
 	int32_t FieldKey(int32_t pressed, int32_t code) override;
+	bool TakesTyping() const override { return true; } // any key will do
 	int32_t FieldMenu(int32_t action, int32_t value) override;
 	int32_t FieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel) override;
 

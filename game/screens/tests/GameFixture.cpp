@@ -6,6 +6,7 @@
 #include "engine/script/Commander.h"
 #include "engine/ui/UIStateManager.h"
 #include "platform/console/console.h"
+#include "platform/console/kpad.h"
 #include "tests/TestFolders.h"
 
 #include <cstdlib>
@@ -14,8 +15,6 @@
 FreshStart::FreshStart(uint32_t startPage)
 {
 	ConsoleClock::SetFixed(true);
-	bResetSystem = false;
-	bShutdownSystem = false;
 	KPADReset();
 	gPreferences = {};
 	HalvecsStartScreen::m_dwState = startPage;
@@ -32,6 +31,18 @@ Game::Game(uint32_t startPage) : FreshStart(startPage)
 	Wait(startPage == HalvecsStartScreen::SERVICES ? 100 : 0);
 }
 
+// Every frame is fed, or it would read the mouse of an earlier test.
+void Game::Frame(uint32_t pressed, uint32_t released, bool fromKeys)
+{
+	KPADFeed(0, {{.held = pressed,
+	              .pressed = pressed,
+	              .released = released,
+	              .fromKeys = fromKeys,
+	              .x = m_fPointerX,
+	              .y = m_fPointerY}});
+	app.MainLoop();
+}
+
 void Game::Wait(int64_t milliseconds)
 {
 	constexpr int64_t STEP = 100, FRAME = 16;
@@ -40,24 +51,15 @@ void Game::Wait(int64_t milliseconds)
 	{
 		if (until - ConsoleClock::Now() > STEP)
 			ConsoleClock::Advance(STEP - FRAME);
-		RunFrame({});
+		Frame();
 	} while (ConsoleClock::Now() < until);
-}
-
-// The remote is always fed: what other tests did with the mouse means nothing here.
-void Game::RunFrame(KPADStatus sample)
-{
-	sample.x = m_fPointerX;
-	sample.y = m_fPointerY;
-	KPADFeed(0, {sample});
-	app.MainLoop();
 }
 
 void Game::Press(uint32_t button, bool fromKeys)
 {
-	RunFrame({.held = button, .pressed = button, .fromKeys = fromKeys});
-	RunFrame({.released = button, .fromKeys = fromKeys});
-	Wait(100);
+	Frame(button, 0, fromKeys);
+	Frame(0, button, fromKeys);
+	Wait(50);
 }
 
 void Game::Click(const char *name, float across)
@@ -70,13 +72,14 @@ void Game::Click(const char *name, float across)
 	    toPointer(static_cast<float>(place.x) + across * static_cast<float>(place.width), app.GetDisplayWidth());
 	m_fPointerY =
 	    toPointer(static_cast<float>(place.y) + 0.5f * static_cast<float>(place.height), app.GetDisplayHeight());
-	RunFrame({});
+	Frame();
 	Press(KPADA, false);
 }
 
 void Game::Run(const std::string &line)
 {
 	gCommander->ParseCommandLine(line.c_str());
+	Frame();
 }
 
 std::string Game::GetPage() const

@@ -2,7 +2,6 @@
 
 #include "game/flow/HalvecsApp.h"
 #include "game/screens/HalvecsStartScreen.h"
-#include "platform/console/kpad.h"
 
 #include <gtest/gtest.h>
 
@@ -35,7 +34,7 @@ public:
 	HalvecsApp app;
 
 private:
-	void RunFrame(KPADStatus sample);
+	void Frame(uint32_t pressed = 0, uint32_t released = 0, bool fromKeys = false);
 
 	float m_fPointerX = 0, m_fPointerY = 0;
 };

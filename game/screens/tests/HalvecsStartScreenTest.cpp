@@ -1,5 +1,6 @@
 #include "engine/ui/FieldManager.h"
 #include "game/screens/tests/GameFixture.h"
+#include "platform/console/tests/TestInput.h"
 
 #include <vector>
 
@@ -54,7 +55,10 @@ TEST_F(GameTest, TheStartScreenWaitsOrIsSkipped)
 			game.Wait(step.wait);
 			Field *screen = game.app.GetCurrentScreen();
 			if (step.input == KEY)
-				screen->FieldKey(1, ' ');
+			{
+				PushText("x");
+				game.Wait(20); // a key is heard in the frame after
+			}
 			else if (step.input == ACCEPT)
 				screen->FieldMenu(MENU_ACCEPT, 1);
 			else if (step.input == CLICK)
