@@ -24,6 +24,11 @@ const char *__lsan_default_suppressions()
 {
 	return "leak:libdbus";
 }
+
+extern "C" const char *__lsan_default_options()
+{
+	return "print_suppressions=0";
+}
 #endif
 
 OpenGL gl;
