@@ -10,6 +10,6 @@ void MakeBackdrop(DiscWriter &disc)
 		const View view = {1024, 768, aspect};
 		Picture picture = PaintTrainingGround(view);
 		DrawFlag(picture, view, 0, 1);
-		disc.Write("wtx", name, MakeTextureFile(picture, TexelFormat::RGBA8, MipLevels::One));
+		WriteTexture(disc, name, picture, TexelFormat::RGBA8, MipLevels::One);
 	}
 }

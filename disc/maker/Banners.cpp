@@ -13,9 +13,7 @@
 
 namespace
 {
-constexpr KRCOLORVALUE CLEAR{0, 0, 0, 0};
 constexpr KRCOLORVALUE SLATE{0.07f, 0.095f, 0.105f, 1}, SLATE_LIGHT{0.13f, 0.165f, 0.175f, 1};
-constexpr KRCOLORVALUE LIGHT{0.93f, 0.94f, 0.90f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
 
 // The banners stretch with the screen. Drawn this much narrower, words and signs look right on 4:3 and on wide ones.
 constexpr float NARROW = 0.87f;
@@ -82,19 +80,16 @@ Picture PaintBadge(int rank)
 
 void MakeBanners(DiscWriter &disc)
 {
-	const auto write = [&](const char *name, const Picture &picture)
-	{ disc.Write("wtx", name, MakeTextureFile(picture, TexelFormat::RGBA8, MipLevels::All)); };
-
 	Picture banner = PaintBanner(100);
 	DrawRadio(banner);
-	write("inn_banner2", banner);
-	write("news_bar", PaintBanner(159));
+	WriteTexture(disc, "inn_banner2", banner);
+	WriteTexture(disc, "news_bar", PaintBanner(159));
 
-	Picture name = Picture::Paint(1024, 256, [](float, float) { return KRCOLORVALUE{LIGHT.r, LIGHT.g, LIGHT.b, 0}; });
+	Picture name(1024, 256, {LIGHT.r, LIGHT.g, LIGHT.b, 0});
 	WriteGameName(name, 16, 190, 184, 14);
-	write("halvecs", name);
+	WriteTexture(disc, "halvecs", name);
 
 	static constexpr const char *RANKS[] = {"ranks_pvt", "ranks_pfc", "ranks_lcpl", "ranks_cpl", "ranks_sgt"};
 	for (int rank = 0; rank < 5; ++rank)
-		write(RANKS[rank], PaintBadge(rank));
+		WriteTexture(disc, RANKS[rank], PaintBadge(rank));
 }

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -16,7 +17,7 @@ public:
 
 	// One asset. The bytes are any array of plain values: a string, a vector, a std::array.
 	template <class Bytes>
-	void Write(const char *kind, const char *name, const Bytes &bytes)
+	void Write(const char *kind, const std::string &name, const Bytes &bytes)
 	{
 		WriteFile(GetPath(kind, name), bytes);
 	}
@@ -30,7 +31,7 @@ public:
 
 	// For the engine's own readers and writers: under this path a KRFile finds or makes the asset on the disc being
 	// made.
-	std::string GetPath(const char *kind, const char *name);
+	std::string GetPath(const char *kind, const std::string &name);
 
 	const std::filesystem::path &GetFolder() const { return m_Folder; }
 
@@ -39,6 +40,9 @@ private:
 
 	std::filesystem::path m_Folder;
 };
+
+// Does the work for each number below the count, shared out among the processors.
+void ForEach(size_t count, const std::function<void(size_t)> &work);
 
 // What comes last, in Library.cpp
 void WriteLevelIndex(DiscWriter &disc, const char *level, const std::vector<std::string> &kinds); // "bdi"

@@ -1,18 +1,14 @@
 #include "disc/maker/DiscMaker.h"
+#include "disc/maker/Lettering.h"
 #include "disc/maker/Picture.h"
 #include "disc/maker/TextureFile.h"
 
-#define STB_TRUETYPE_IMPLEMENTATION
-#define STBTT_STATIC
 #include <stb/stb_truetype.h>
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <cstdlib>
-#include <fstream>
-#include <iterator>
 #include <string>
+#include <vector>
 
 namespace
 {
@@ -38,30 +34,16 @@ struct CodeRange
 	int first, last;
 };
 
-std::vector<uint8_t> ReadFontFile(const char *path)
-{
-	std::ifstream file(path, std::ios::binary);
-	std::vector<uint8_t> bytes((std::istreambuf_iterator<char>(file)), std::istreambuf_iterator<char>());
-	if (bytes.empty())
-	{
-		std::fprintf(stderr, "%s is missing: the fonts of the sample disc are drawn from it\n", path);
-		std::exit(1);
-	}
-	return bytes;
-}
-
 // Draws glyphs onto pages, row by row.
 class FontSheet
 {
 public:
-	FontSheet(const char *path, int shiftUp) : m_aFile(ReadFontFile(path)), m_nShiftUp(shiftUp)
+	FontSheet(const char *font, int shiftUp) : m_aFile(ReadFontFile(font)), m_nShiftUp(shiftUp)
 	{
 		stbtt_InitFont(&m_Outlines, m_aFile.data(), 0);
 		m_fScale = stbtt_ScaleForMappingEmToPixels(&m_Outlines, EM_SIZE);
+		Add(0, 0); // the box that stands for missing characters
 	}
-
-	// Glyph 0 of the outlines is the box that stands for missing characters.
-	void AddMissingGlyph() { Add(0, 0); }
 
 	void AddCharacters(const CodeRange &range)
 	{
@@ -88,10 +70,9 @@ public:
 			                         static_cast<uint8_t>(glyph.height - 1), static_cast<uint8_t>(glyph.offsetX),
 			                         glyph.offsetY, glyph.advance});
 		}
-		disc.Write("FCD", name.c_str(), file);
+		disc.Write("FCD", name, file);
 		for (size_t i = 0; i < m_aPages.size(); ++i)
-			disc.Write("wtx", (name + std::to_string(i)).c_str(),
-			           MakeTextureFile(m_aPages[i], TexelFormat::IA8, MipLevels::All));
+			WriteTexture(disc, name + std::to_string(i), m_aPages[i], TexelFormat::IA8);
 	}
 
 private:
@@ -131,10 +112,7 @@ private:
 		}
 		if (m_aPages.empty() || m_nY + height > PAGE_SIZE)
 		{
-			Picture page(PAGE_SIZE, PAGE_SIZE);
-			for (int i = 0; i < PAGE_SIZE * PAGE_SIZE; ++i)
-				page.At(i % PAGE_SIZE, i / PAGE_SIZE) = {1, 1, 1, 0};
-			m_aPages.push_back(page);
+			m_aPages.emplace_back(PAGE_SIZE, PAGE_SIZE, KRCOLORVALUE{1, 1, 1, 0});
 			m_nX = m_nY = m_nRowHeight = 0;
 		}
 		m_nRowHeight = std::max(m_nRowHeight, height);
@@ -154,8 +132,7 @@ private:
 void MakeFonts(DiscWriter &disc)
 {
 	// All that the languages of western and middle Europe write.
-	FontSheet arial("/usr/share/fonts/truetype/dejavu/DejaVuSansCondensed.ttf", 0);
-	arial.AddMissingGlyph();
+	FontSheet arial("DejaVuSansCondensed", 0);
 	for (const CodeRange &range : {CodeRange{0x20, 0x7E},
 	                               {0xA0, 0x17F},
 	                               {0x218, 0x21B},
@@ -171,8 +148,7 @@ void MakeFonts(DiscWriter &disc)
 	arial.Write(disc, "arial");
 
 	// What other fonts lack comes from here. The program draws these 5 texels lower than the file says.
-	FontSheet symbol("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", 5);
-	symbol.AddMissingGlyph();
+	FontSheet symbol("DejaVuSans", 5);
 	for (const CodeRange &range : {CodeRange{0x2190, 0x2199},
 	                               {0x221E, 0x221E},
 	                               {0x2248, 0x2248},

@@ -9,19 +9,13 @@
 
 namespace
 {
-constexpr KRCOLORVALUE PLATE{0.05f, 0.07f, 0.08f, 0.75f}, LIGHT{0.93f, 0.94f, 0.90f, 1}, QUIET{0.62f, 0.66f, 0.62f, 1};
-constexpr KRCOLORVALUE HEALTHY{0.45f, 0.72f, 0.42f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
+constexpr KRCOLORVALUE PLATE{0.05f, 0.07f, 0.08f, 0.75f}, QUIET{0.62f, 0.66f, 0.62f, 1};
+constexpr KRCOLORVALUE HEALTHY{0.45f, 0.72f, 0.42f, 1};
 
 class Preview
 {
 public:
-	Preview(int width, int height)
-	    : m_Picture(Picture::Paint(width, height,
-	                               [](float, float) {
-		                               return KRCOLORVALUE{LIGHT.r, LIGHT.g, LIGHT.b, 0};
-	                               }))
-	{
-	}
+	Preview(int width, int height) : m_Picture(width, height, {LIGHT.r, LIGHT.g, LIGHT.b, 0}) {}
 
 	// A plate, a bar or a word too small to be read
 	Preview &Box(float left, float top, float width, float height, const KRCOLORVALUE &colour)
@@ -37,10 +31,7 @@ public:
 		     [&](float px, float py) { return std::hypot(px - x, py - y) - radius; });
 		return *this;
 	}
-	void Write(DiscWriter &disc, const char *name) const
-	{
-		disc.Write("wtx", name, MakeTextureFile(m_Picture, TexelFormat::RGBA8, MipLevels::All));
-	}
+	void Write(DiscWriter &disc, const char *name) const { WriteTexture(disc, name, m_Picture); }
 
 private:
 	Picture m_Picture;

@@ -18,15 +18,13 @@ constexpr int GRID = 64, GAP = 4, CELL = GRID - 2 * GAP; // the gap keeps a cell
 constexpr int COLUMNS = 8, ROWS = 4;
 constexpr int BORDER = 24; // texels of a cell's edge that a frame keeps as they are
 
-constexpr KRCOLORVALUE CLEAR{0, 0, 0, 0};
 constexpr KRCOLORVALUE SLATE{0.12f, 0.15f, 0.16f, 0.82f};
 constexpr KRCOLORVALUE SLATE_LIGHT{0.24f, 0.29f, 0.29f, 0.92f};
 constexpr KRCOLORVALUE PANEL{0.085f, 0.11f, 0.12f, 1};
 constexpr KRCOLORVALUE RIM{0.45f, 0.51f, 0.48f, 0.75f};
 constexpr KRCOLORVALUE FAINT{0.32f, 0.37f, 0.36f, 0.45f};
-constexpr KRCOLORVALUE LIGHT{0.86f, 0.89f, 0.84f, 1};
-constexpr KRCOLORVALUE ACCENT{0.95f, 0.76f, 0.42f, 1};
-constexpr KRCOLORVALUE ACCENT_DARK{0.46f, 0.38f, 0.23f, 0.95f};
+constexpr KRCOLORVALUE MARK{0.86f, 0.89f, 0.84f, 1};
+constexpr KRCOLORVALUE SAND_DARK{0.46f, 0.38f, 0.23f, 0.95f};
 
 // Positions are texels from the cell's middle.
 
@@ -38,7 +36,7 @@ float Frame(float x, float y, float radius = 10)
 // Points to the right
 KRCOLORVALUE Arrow(float x, float y)
 {
-	return Fill(LIGHT, std::min(Line(x, y, -5, -11, 6, 0, 5), Line(x, y, -5, 11, 6, 0, 5)));
+	return Fill(MARK, std::min(Line(x, y, -5, -11, 6, 0, 5), Line(x, y, -5, 11, 6, 0, 5)));
 }
 
 KRCOLORVALUE CheckMark(float x, float y)
@@ -85,9 +83,9 @@ KRCOLORVALUE PaintPart(int part, float x, float y)
 	case FRAME:
 		return Outlined(SLATE, RIM, 2, Frame(x, y));
 	case FRAME_SELECTED:
-		return Outlined(SLATE_LIGHT, ACCENT, 4, Frame(x, y));
+		return Outlined(SLATE_LIGHT, SAND, 4, Frame(x, y));
 	case FRAME_PRESSED:
-		return Outlined(ACCENT_DARK, ACCENT, 4, Frame(x, y));
+		return Outlined(SAND_DARK, SAND, 4, Frame(x, y));
 	case FRAME_DISABLED:
 		return Outlined({SLATE.r, SLATE.g, SLATE.b, 0.62f}, FAINT, 2, Frame(x, y));
 	case BOX:
@@ -95,25 +93,25 @@ KRCOLORVALUE PaintPart(int part, float x, float y)
 	case ROW:
 		return Fill(SLATE_LIGHT, Frame(x, y, 6));
 	case ROW_SELECTED:
-		return Outlined(SLATE_LIGHT, ACCENT, 3, Frame(x, y, 6));
+		return Outlined(SLATE_LIGHT, SAND, 3, Frame(x, y, 6));
 	case TRACK:
 		return Track({0.40f, 0.45f, 0.43f, 0.8f}, x, y);
 	case TRACK_FILLED:
-		return Track(LIGHT, x, y);
+		return Track(MARK, x, y);
 	case TRACK_SELECTED:
-		return Track(ACCENT, x, y);
+		return Track(SAND, x, y);
 	case THUMB:
-		return Outlined(LIGHT, {0.12f, 0.15f, 0.16f, 1}, 3, disc - 20);
+		return Outlined(MARK, {0.12f, 0.15f, 0.16f, 1}, 3, disc - 20);
 	case THUMB_SELECTED:
-		return Outlined(LIGHT, ACCENT, 7, disc - 22);
+		return Outlined(MARK, SAND, 7, disc - 22);
 	case CHECK_OFF:
 		return Outlined(PANEL, RIM, 3, box);
 	case CHECK_ON:
-		return Over(Fill(ACCENT, box), CheckMark(x, y));
+		return Over(Fill(SAND, box), CheckMark(x, y));
 	case RADIO_OFF:
 		return Outlined(PANEL, RIM, 3, disc - 21);
 	case RADIO_ON:
-		return Over(Outlined(PANEL, ACCENT, 4, disc - 21), Fill(ACCENT, disc - 10));
+		return Over(Outlined(PANEL, SAND, 4, disc - 21), Fill(SAND, disc - 10));
 	case ARROW_LEFT:
 		return Arrow(-x, y);
 	case ARROW_RIGHT:
@@ -127,7 +125,7 @@ KRCOLORVALUE PaintPart(int part, float x, float y)
 	case BAR_THUMB:
 		return Fill(RIM, RoundedBox(x, y, 9, CELL / 2.0f - 4, 9));
 	}
-	return CLEAR;
+	return {}; // cells that are left over
 }
 
 std::string DescribeSheet(bool stretched, std::initializer_list<Part> parts)
@@ -153,11 +151,7 @@ void MakeInterface(DiscWriter &disc)
 		                                       const float y = (v * ROWS - static_cast<float>(row) - 0.5f) * GRID;
 		                                       return PaintPart(row * COLUMNS + column, x, y);
 	                                       });
-	disc.Write("wtx", "interface", MakeTextureFile(picture, TexelFormat::RGBA8, MipLevels::All));
-
-	// Behind the console's lines, tinted by it
-	const Picture white = Picture::Paint(8, 8, [](float, float) { return KRCOLORVALUE{1, 1, 1, 1}; });
-	disc.Write("wtx", "console", MakeTextureFile(white, TexelFormat::I4, MipLevels::One));
+	WriteTexture(disc, "interface", picture);
 
 	const struct
 	{

@@ -11,7 +11,16 @@
 #include <fstream>
 #include <iterator>
 #include <sstream>
-#include <vector>
+
+std::vector<uint8_t> ReadFontFile(const std::string &name)
+{
+	const std::string path = "/usr/share/fonts/truetype/dejavu/" + name + ".ttf";
+	std::ifstream stream(path, std::ios::binary);
+	std::vector<uint8_t> bytes(std::istreambuf_iterator<char>(stream), {});
+	if (bytes.empty())
+		GiveUp(path, "is missing: everything on the disc is written with it");
+	return bytes;
+}
 
 struct Lettering::Font
 {
@@ -42,13 +51,9 @@ float Lettering::ForLetters(const std::string &text, float size, float spacing, 
 
 Lettering::Lettering(bool bold, float width) : m_pFont(std::make_unique<Font>())
 {
+	m_pFont->file = ReadFontFile(bold ? "DejaVuSansCondensed-Bold" : "DejaVuSansCondensed");
+	stbtt_InitFont(&m_pFont->outlines, m_pFont->file.data(), 0);
 	m_pFont->width = width;
-	const std::string path =
-	    std::string("/usr/share/fonts/truetype/dejavu/DejaVuSansCondensed") + (bold ? "-Bold" : "") + ".ttf";
-	std::ifstream stream(path, std::ios::binary);
-	m_pFont->file.assign(std::istreambuf_iterator<char>(stream), std::istreambuf_iterator<char>());
-	if (m_pFont->file.empty() || !stbtt_InitFont(&m_pFont->outlines, m_pFont->file.data(), 0))
-		GiveUp(path, "is missing: the pictures' texts are drawn from it");
 }
 
 Lettering::~Lettering() = default;
@@ -114,7 +119,6 @@ float Lettering::WriteLines(Picture &picture, float x, float foot, float width, 
 
 void WriteGameName(Picture &picture, float x, float foot, float size, float spacing)
 {
-	constexpr KRCOLORVALUE LIGHT{0.93f, 0.94f, 0.90f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
 	Picture letters(picture.GetWidth(), picture.GetHeight());
 	Lettering(true).Write(letters, x, foot, size, LIGHT, "HALVECS", Align::Left, spacing);
 	const float middle = foot - 0.27f * size, gap = std::max(0.035f * size, 0.8f);

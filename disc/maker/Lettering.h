@@ -2,8 +2,13 @@
 
 #include "disc/maker/Picture.h"
 
+#include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
+
+// A font of the family that everything on the disc is written in, such as "DejaVuSans".
+std::vector<uint8_t> ReadFontFile(const std::string &name);
 
 enum class Align
 {

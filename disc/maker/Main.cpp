@@ -3,9 +3,11 @@
 #include "platform/console/nand.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
+#include <thread>
 
 // makedisc <assets> <disc>: copies the text assets as they lie, builds the others, and writes the library of them all.
 
@@ -40,7 +42,20 @@ void GiveUp(const std::string &file, const char *reason)
 	std::exit(1);
 }
 
-std::string DiscWriter::GetPath(const char *kind, const char *name)
+void ForEach(size_t count, const std::function<void(size_t)> &work)
+{
+	std::atomic<size_t> next = 0;
+	std::vector<std::jthread> workers;
+	for (unsigned i = std::max(1u, std::thread::hardware_concurrency()); i > 0; --i)
+		workers.emplace_back(
+		    [&]
+		    {
+			    for (size_t at = next++; at < count; at = next++)
+				    work(at);
+		    });
+}
+
+std::string DiscWriter::GetPath(const char *kind, const std::string &name)
 {
 	std::error_code error;
 	std::filesystem::create_directories(m_Folder / kind, error);

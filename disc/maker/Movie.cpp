@@ -8,11 +8,9 @@
 #include "platform/console/thp.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
-#include <functional>
+#include <future>
 #include <iterator>
-#include <thread>
 #include <utility>
 #include <vector>
 
@@ -154,20 +152,6 @@ std::vector<uint8_t> Develop(const Picture &picture, float brightness)
 	return THPVideoEncode(pixels, WIDTH, HEIGHT, 90);
 }
 
-// Shared out among the processors
-void ForEach(size_t count, const std::function<void(size_t)> &work)
-{
-	std::atomic<size_t> next = 0;
-	std::vector<std::jthread> workers;
-	for (unsigned i = std::max(1u, std::thread::hardware_concurrency()); i > 0; --i)
-		workers.emplace_back(
-		    [&]
-		    {
-			    for (size_t at = next++; at < count; at = next++)
-				    work(at);
-		    });
-}
-
 // Wind, steps in the sand, and at last the first notes of the menus' theme
 std::vector<int16_t> PlayMusic()
 {
@@ -223,8 +207,10 @@ std::vector<int16_t> PlayMusic()
 
 void MakeMovie(DiscWriter &disc)
 {
-	std::vector<Plate> plates(SHOT_COUNT, {{}, Picture(0, 0)});
-	ForEach(SHOT_COUNT, [&](size_t shot) { plates[shot] = PaintPlate(SHOTS[shot]); });
+	std::future<std::vector<int16_t>> music = std::async(std::launch::async, PlayMusic);
+	std::vector<Plate> plates;
+	for (const Shot &shot : SHOTS)
+		plates.push_back(PaintPlate(shot));
 	Picture title(WIDTH, HEIGHT);
 	WriteGameName(title, 72, 152, 74, 9);
 
@@ -242,6 +228,6 @@ void MakeMovie(DiscWriter &disc)
 		        movie.pictures[frame] = Develop(picture, Step(0, 1.5f, time) * Step(LENGTH, LENGTH - 1, time));
 	        });
 	movie.soundRate = SYNTH_RATE;
-	movie.tracks = {PlayMusic()};
+	movie.tracks = {music.get()};
 	disc.WriteFile("OpeningMovie.thp", THPWrite(movie));
 }

@@ -2,13 +2,17 @@
 
 #include "engine/foundation/KRTypes.h"
 
+#include <cstddef>
 #include <vector>
 
 // A picture while the disc maker works on it. Rows run from the top, channels lie in 0..1.
 class Picture
 {
 public:
-	Picture(int width, int height) : m_nWidth(width), m_nHeight(height), m_aTexels(width * height) {}
+	explicit Picture(int width = 0, int height = 0, const KRCOLORVALUE &colour = {})
+	    : m_nWidth(width), m_nHeight(height), m_aTexels(static_cast<size_t>(width) * height, colour)
+	{
+	}
 
 	// Asks for the colour of each texel's centre, u and v running from 0 to 1 from the top left corner.
 	template <typename Painter>

@@ -7,6 +7,9 @@
 #include <algorithm>
 #include <cmath>
 
+// The game's own colours: words and signs on dark ground, and what stands out among them.
+constexpr KRCOLORVALUE LIGHT{0.93f, 0.94f, 0.90f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
+
 // What widgets, signs and logos are drawn from. A shape is a point's distance to its edge in texels, negative inside.
 
 float RoundedBox(float x, float y, float halfWidth, float halfHeight, float radius); // around the origin

@@ -6,9 +6,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <future>
+#include <iterator>
 #include <string>
-#include <vector>
 
 // What the player sees before the first menu: two pages of friendly advice, the legal page and two companies' logos.
 // All are 4:3. The game fills a wide screen's sides with the same white, black or blue.
@@ -19,7 +18,7 @@ constexpr int WIDTH = 1024, HEIGHT = 768;
 constexpr float MARGIN = 96;
 
 constexpr KRCOLORVALUE WHITE{1, 1, 1, 1}, BLACK{0, 0, 0, 1};
-constexpr KRCOLORVALUE INK{0.13f, 0.17f, 0.18f, 1}, QUIET_INK{0.42f, 0.47f, 0.46f, 1}, SAND{0.95f, 0.76f, 0.42f, 1};
+constexpr KRCOLORVALUE INK{0.13f, 0.17f, 0.18f, 1}, QUIET_INK{0.42f, 0.47f, 0.46f, 1};
 
 struct Language
 {
@@ -109,16 +108,6 @@ constexpr Language LANGUAGES[] = {
      "Alles in dit spel is verzonnen: personen, legers, bedrijven, plaatsen en gebeurtenissen. Elke gelijkenis met de "
      "werkelijkheid berust op toeval."},
 };
-
-Picture MakePage(const KRCOLORVALUE &colour)
-{
-	return Picture::Paint(WIDTH, HEIGHT, [&](float, float) { return colour; });
-}
-
-void Write(DiscWriter &disc, const std::string &name, const Picture &picture, TexelFormat format)
-{
-	disc.Write("wtx", name.c_str(), MakeTextureFile(picture, format, MipLevels::All));
-}
 
 // Signs. Each is drawn around a point, from dark lines on a sand-coloured ground.
 class Sign
@@ -226,63 +215,61 @@ public:
 
 	void WriteAdvice(const Language &language)
 	{
-		Picture page = MakePage(WHITE);
+		constexpr void (*SIGNS[])(Sign) = {DrawClock, DrawLamp, DrawPause};
+		constexpr float LEFT = MARGIN + 130, LINE = WIDTH - MARGIN - LEFT;
+		Picture page(WIDTH, HEIGHT, WHITE);
 		WriteFrame(page, language.care, language.next);
-		float y = 290;
-		for (size_t i = 0; i < 3; ++i, y += 124)
+		for (int i = 0; i < 3; ++i)
 		{
-			const Sign sign(page, MARGIN + 44, y);
-			i == 0 ? DrawClock(sign) : i == 1 ? DrawLamp(sign) : DrawPause(sign);
-			const float width = WIDTH - 2 * MARGIN - 130;
-			const bool oneLine = m_Plain.Measure(language.advice[i], 30) <= width;
-			m_Plain.WriteLines(page, MARGIN + 130, y + (oneLine ? 11 : -9), width, 30, INK, language.advice[i]);
+			const float y = 290 + 124.0f * i;
+			SIGNS[i](Sign(page, MARGIN + 44, y));
+			const bool oneLine = m_Plain.Measure(language.advice[i], 30) <= LINE;
+			m_Plain.WriteLines(page, LEFT, y + (oneLine ? 11 : -9), LINE, 30, INK, language.advice[i]);
 		}
-		Write(m_Disc, std::string("strapA_") + language.name, page, TexelFormat::CMPR);
+		WriteTexture(m_Disc, std::string("strapA_") + language.name, page, TexelFormat::CMPR);
 	}
 
 	void WriteControls(const Language &language)
 	{
-		constexpr float COLUMN = (WIDTH - 2 * MARGIN + 32) / 3;
-		Picture page = MakePage(WHITE);
+		constexpr void (*SIGNS[])(Sign) = {DrawMouse, DrawKeys, DrawGamepad};
+		constexpr float GAP = 32, COLUMN = (WIDTH - 2 * MARGIN - 2 * GAP) / 3;
+		Picture page(WIDTH, HEIGHT, WHITE);
 		WriteFrame(page, language.control, language.next);
-		for (size_t i = 0; i < 3; ++i)
+		for (int i = 0; i < 3; ++i)
 		{
-			const float left = MARGIN + COLUMN * static_cast<float>(i);
-			const Sign sign(page, left + (COLUMN - 32) / 2, 320);
-			i == 0 ? DrawMouse(sign) : i == 1 ? DrawKeys(sign) : DrawGamepad(sign);
-			m_Bold.Write(page, left + (COLUMN - 32) / 2, 450, 30, INK, language.devices[i], Align::Centre);
-			m_Plain.WriteLines(page, left + (COLUMN - 32) / 2, 494, COLUMN - 32, 24, INK, language.uses[i],
-			                   Align::Centre);
+			const float middle = MARGIN + COLUMN / 2 + (COLUMN + GAP) * i;
+			SIGNS[i](Sign(page, middle, 320));
+			m_Bold.Write(page, middle, 450, 30, INK, language.devices[i], Align::Centre);
+			m_Plain.WriteLines(page, middle, 494, COLUMN, 24, INK, language.uses[i], Align::Centre);
 		}
-		Write(m_Disc, std::string("strapB_") + language.name, page, TexelFormat::CMPR);
+		WriteTexture(m_Disc, std::string("strapB_") + language.name, page, TexelFormat::CMPR);
 	}
 
 	void WriteLegalPage()
 	{
-		Picture page = MakePage(BLACK);
-		m_Bold.Write(page, MARGIN, 170, 44, {0.92f, 0.93f, 0.90f, 1}, "HALVECS", Align::Left, 8);
+		Picture page(WIDTH, HEIGHT, BLACK);
+		m_Bold.Write(page, MARGIN, 170, 44, LIGHT, "HALVECS", Align::Left, 8);
 		float y = 250;
 		for (const Language &language : LANGUAGES)
 		{
 			const bool first = &language == LANGUAGES;
-			const KRCOLORVALUE colour =
-			    first ? KRCOLORVALUE{0.92f, 0.93f, 0.90f, 1} : KRCOLORVALUE{0.58f, 0.62f, 0.60f, 1};
+			const KRCOLORVALUE colour = first ? LIGHT : KRCOLORVALUE{0.58f, 0.62f, 0.60f, 1};
 			y = m_Plain.WriteLines(page, MARGIN, y, WIDTH - 2 * MARGIN, first ? 26 : 20, colour, language.madeUp) + 18;
 		}
-		Write(m_Disc, "legal_screen_wii", page, TexelFormat::CMPR);
+		WriteTexture(m_Disc, "legal_screen_wii", page, TexelFormat::CMPR);
 	}
 
 	void WriteLogos()
 	{
-		Picture page = MakePage({0, 75 / 255.0f, 142 / 255.0f, 1});
+		Picture page(WIDTH, HEIGHT, {0, 75 / 255.0f, 142 / 255.0f, 1});
 		Draw(page, 300, 200, 724, 500, WHITE, [](float x, float y) { return Line(x, y, 442, 262, 506, 424, 34); });
 		Draw(page, 300, 200, 724, 500, WHITE, [](float x, float y) { return Line(x, y, 506, 424, 590, 262, 14); });
 		Draw(page, 300, 200, 724, 500, WHITE, [](float x, float y) { return std::hypot(x - 512, y - 268) - 17; });
 		m_Bold.Write(page, WIDTH / 2, 540, 72, WHITE, "veltrane", Align::Centre, 4);
-		Write(m_Disc, "veltrane_logo", page, TexelFormat::RGBA8);
+		WriteTexture(m_Disc, "veltrane_logo", page);
 
 		// A round tent with its door open
-		page = MakePage(WHITE);
+		page = Picture(WIDTH, HEIGHT, WHITE);
 		const auto tent = [](float x, float y)
 		{ return std::max(std::hypot((x - 512) * 0.8f, y - 420) - 120, y - 420); };
 		Draw(page, 300, 240, 724, 430, {0.75f, 0.36f, 0.22f, 1}, tent);
@@ -292,7 +279,7 @@ public:
 		     [&](float x, float y) { return std::max(tent(x, y), std::abs(y - 346) - 4); });
 		Draw(page, 300, 240, 724, 460, INK, [](float x, float y) { return RoundedBox(x - 512, y - 428, 176, 5, 5); });
 		m_Bold.Write(page, WIDTH / 2, 540, 72, INK, "yurtel", Align::Centre, 4);
-		Write(m_Disc, "yurtel_logo", page, TexelFormat::RGBA8);
+		WriteTexture(m_Disc, "yurtel_logo", page);
 	}
 
 private:
@@ -312,12 +299,12 @@ private:
 void MakeStartPages(DiscWriter &disc)
 {
 	PageWriter writer(disc);
-	std::vector<std::future<void>> pages; // side by side, for there are many
-	for (const Language &language : LANGUAGES)
-	{
-		pages.push_back(std::async(std::launch::async, [&] { writer.WriteAdvice(language); }));
-		pages.push_back(std::async(std::launch::async, [&] { writer.WriteControls(language); }));
-	}
+	ForEach(std::size(LANGUAGES),
+	        [&](size_t language)
+	        {
+		        writer.WriteAdvice(LANGUAGES[language]);
+		        writer.WriteControls(LANGUAGES[language]);
+	        });
 	writer.WriteLegalPage();
 	writer.WriteLogos();
 }

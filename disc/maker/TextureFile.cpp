@@ -1,9 +1,7 @@
 #include "disc/maker/TextureFile.h"
 
-#include <cstring> // stb_dxt.h needs it
+#include "disc/maker/DiscMaker.h"
 
-#define STB_DXT_IMPLEMENTATION
-#define STB_DXT_STATIC
 #include <stb/stb_dxt.h>
 
 #include <algorithm>
@@ -18,7 +16,7 @@ using Bytes = std::vector<uint8_t>;
 uint32_t Bits(float channel, int bits)
 {
 	const float most = static_cast<float>((1 << bits) - 1);
-	return static_cast<uint32_t>(std::lround(std::clamp(channel, 0.0f, 1.0f) * most));
+	return static_cast<uint32_t>(std::clamp(channel, 0.0f, 1.0f) * most + 0.5f);
 }
 
 float Grey(const KRCOLORVALUE &texel)
@@ -64,15 +62,15 @@ void PutRGBA8Tile(Bytes &out, const Picture &picture, int left, int top)
 
 void PutCompressedBlock(Bytes &out, const Picture &picture, int left, int top)
 {
-	Bytes texels;
+	uint8_t texels[4 * 4 * 4], *next = texels;
 	ForTile(picture, left, top, 4, 4,
 	        [&](const KRCOLORVALUE &texel)
 	        {
 		        for (float channel : {texel.r, texel.g, texel.b, 1.0f})
-			        texels.push_back(static_cast<uint8_t>(Bits(channel, 8)));
+			        *next++ = static_cast<uint8_t>(Bits(channel, 8));
 	        });
 	uint8_t block[8];
-	stb_compress_dxt_block(block, texels.data(), 0, STB_DXT_HIGHQUAL);
+	stb_compress_dxt_block(block, texels, 0, STB_DXT_HIGHQUAL);
 
 	// The console wants the colours' high bytes first, and the leftmost texel in each row's high bits.
 	out.insert(out.end(), {block[1], block[0], block[3], block[2]});
@@ -145,7 +143,7 @@ void PutLevel(Bytes &out, const Picture &picture, TexelFormat format)
 
 } // namespace
 
-std::vector<uint8_t> MakeTextureFile(const Picture &picture, TexelFormat format, MipLevels levels)
+void WriteTexture(DiscWriter &disc, const std::string &name, Picture picture, TexelFormat format, MipLevels levels)
 {
 	constexpr uint32_t HEADER_SIZE = 32; // the texels start at a multiple of 32
 	const int longest = levels == MipLevels::All ? std::max(picture.GetWidth(), picture.GetHeight()) : 1;
@@ -161,11 +159,11 @@ std::vector<uint8_t> MakeTextureFile(const Picture &picture, TexelFormat format,
 	PutBig32(out, count);
 	out.resize(HEADER_SIZE);
 
-	Picture level = picture;
-	for (uint32_t i = 0; i < count; ++i)
+	PutLevel(out, picture, format);
+	for (uint32_t i = 1; i < count; ++i)
 	{
-		PutLevel(out, level, format);
-		level = level.GetHalfSize();
+		picture = picture.GetHalfSize();
+		PutLevel(out, picture, format);
 	}
-	return out;
+	disc.Write("wtx", name, out);
 }

@@ -3,7 +3,9 @@
 #include "disc/maker/Picture.h"
 
 #include <cstdint>
-#include <vector>
+#include <string>
+
+class DiscWriter;
 
 // The numbers are those of the file's header.
 enum class TexelFormat : uint32_t
@@ -25,5 +27,6 @@ enum class MipLevels
 	All
 };
 
-// The bytes of a texture asset (kind "wtx").
-std::vector<uint8_t> MakeTextureFile(const Picture &picture, TexelFormat format, MipLevels levels);
+// Puts the picture on the disc as a texture asset (kind "wtx").
+void WriteTexture(DiscWriter &disc, const std::string &name, Picture picture, TexelFormat format = TexelFormat::RGBA8,
+                  MipLevels levels = MipLevels::All);

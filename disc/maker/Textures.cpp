@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <utility>
 
 // The look of the training ground: sun-bleached, low contrast, one warm and one cool side. Ground and walls stay quiet,
 // so that soldiers stand out against them.
@@ -15,8 +16,6 @@ namespace
 
 constexpr float PI = 3.1415927f;
 constexpr int WORLD_SIZE = 256; // texels; a picture covers about two metres
-
-constexpr KRCOLORVALUE WHITE{1, 1, 1, 1};
 
 // Ground and walls
 
@@ -157,10 +156,14 @@ KRCOLORVALUE Beam(float u, float v)
 }
 
 // What stands in for things that are missing must be seen at once.
-KRCOLORVALUE Checks(float u, float v, const KRCOLORVALUE &colour)
+Picture PaintChecks(const KRCOLORVALUE &colour)
 {
-	const bool odd = (static_cast<int>(u * 8) + static_cast<int>(v * 8)) % 2;
-	return odd ? colour : KRCOLORVALUE{0.12f, 0.12f, 0.12f, 1};
+	return Picture::Paint(64, 64,
+	                      [&](float u, float v)
+	                      {
+		                      const bool odd = (static_cast<int>(u * 8) + static_cast<int>(v * 8)) % 2;
+		                      return odd ? colour : KRCOLORVALUE{0.12f, 0.12f, 0.12f, 1};
+	                      });
 }
 
 // Quarters of red, green, blue and half clear white, to see what a format makes of them.
@@ -174,46 +177,21 @@ KRCOLORVALUE TestCard(float u, float v)
 
 void MakeTextures(DiscWriter &disc)
 {
-	struct Recipe
-	{
-		const char *name;
-		int width, height;
-		TexelFormat format;
-		MipLevels levels;
-		KRCOLORVALUE (*colour)(float u, float v);
-	};
-	const auto white = [](float, float) { return WHITE; };
-	const Recipe recipes[] = {
-	    // The program cannot do without these.
-	    {"missingtexture", 64, 64, TexelFormat::RGB565, MipLevels::All,
-	     [](float u, float v) {
-		     return Checks(u, v, {0.85f, 0.20f, 0.65f, 1});
-	     }},
-	    {"checkerboard", 64, 64, TexelFormat::RGB565, MipLevels::All,
-	     [](float u, float v) {
-		     return Checks(u, v, {0.95f, 0.60f, 0.15f, 1});
-	     }},
-	    {"white", 8, 8, TexelFormat::I4, MipLevels::One, white},
-	    {"whitelightmap", 8, 8, TexelFormat::I4, MipLevels::One, white},
-	    {"nolightmap", 8, 8, TexelFormat::I4, MipLevels::One, white},
-	    {"scrollback", 8, 8, TexelFormat::I4, MipLevels::One, white},
-	    {"speclight", 64, 64, TexelFormat::I8, MipLevels::All, Highlight},
-	    {"ffvlmap1", 64, 64, TexelFormat::IA8, MipLevels::All, Beam},
-	    {"crosshair_cursor", 64, 64, TexelFormat::RGBA8, MipLevels::All, Cursor},
+	constexpr std::pair<const char *, KRCOLORVALUE (*)(float u, float v)> SURFACES[] = {
+	    {"sand", Sand}, {"concrete", Concrete}, {"wood", Wood}, {"metal", Metal}, {"plaster", Plaster}};
+	for (const auto &[name, colour] : SURFACES)
+		WriteTexture(disc, name, Picture::Paint(WORLD_SIZE, WORLD_SIZE, colour), TexelFormat::CMPR);
 
-	    {"sand", WORLD_SIZE, WORLD_SIZE, TexelFormat::CMPR, MipLevels::All, Sand},
-	    {"concrete", WORLD_SIZE, WORLD_SIZE, TexelFormat::CMPR, MipLevels::All, Concrete},
-	    {"wood", WORLD_SIZE, WORLD_SIZE, TexelFormat::CMPR, MipLevels::All, Wood},
-	    {"metal", WORLD_SIZE, WORLD_SIZE, TexelFormat::CMPR, MipLevels::All, Metal},
-	    {"plaster", WORLD_SIZE, WORLD_SIZE, TexelFormat::CMPR, MipLevels::All, Plaster},
-	};
-	for (const Recipe &recipe : recipes)
-		disc.Write(
-		    "wtx", recipe.name,
-		    MakeTextureFile(Picture::Paint(recipe.width, recipe.height, recipe.colour), recipe.format, recipe.levels));
+	// The program cannot do without the others.
+	for (const char *name : {"white", "whitelightmap", "nolightmap", "scrollback", "console"})
+		WriteTexture(disc, name, Picture(8, 8, {1, 1, 1, 1}), TexelFormat::I4, MipLevels::One);
+	WriteTexture(disc, "missingtexture", PaintChecks({0.85f, 0.20f, 0.65f, 1}), TexelFormat::RGB565);
+	WriteTexture(disc, "checkerboard", PaintChecks({0.95f, 0.60f, 0.15f, 1}), TexelFormat::RGB565);
+	WriteTexture(disc, "speclight", Picture::Paint(64, 64, Highlight), TexelFormat::I8);
+	WriteTexture(disc, "ffvlmap1", Picture::Paint(64, 64, Beam), TexelFormat::IA8);
+	WriteTexture(disc, "crosshair_cursor", Picture::Paint(64, 64, Cursor));
 
 	// "testcard0" to "testcard7", one in each format
 	for (int format = 0; format < 8; ++format)
-		disc.Write("wtx", ("testcard" + std::to_string(format)).c_str(),
-		           MakeTextureFile(Picture::Paint(32, 32, TestCard), TexelFormat(format), MipLevels::All));
+		WriteTexture(disc, "testcard" + std::to_string(format), Picture::Paint(32, 32, TestCard), TexelFormat(format));
 }

@@ -1,5 +1,6 @@
 #include "disc/maker/TrainingGround.h"
 
+#include "disc/maker/DiscMaker.h"
 #include "disc/maker/Patterns.h"
 #include "disc/maker/Shapes.h"
 
@@ -79,6 +80,12 @@ KRCOLORVALUE PaintHills(KRCOLORVALUE colour, float x, float y, float texel)
 	return colour;
 }
 
+// How far a place lies beside the two ruts that lead from the gate to the tower, both in eye heights
+float FromTrack(float aside, float away)
+{
+	return aside - 0.055f * away - 0.7f * std::sin(away / 7);
+}
+
 KRCOLORVALUE PaintGround(float x, float y)
 {
 	const float away = 1 / (y - HORIZON + 0.004f), aside = x * away; // in eye heights
@@ -86,8 +93,7 @@ KRCOLORVALUE PaintGround(float x, float y)
 	const float tufts = Clouds(0.5f + aside / 6, away / 6, 60, 3, 92) * Step(30.0f, 4.0f, away);
 	KRCOLORVALUE colour = Mix({0.15f, 0.16f, 0.13f, 1}, {0.31f, 0.27f, 0.19f, 1}, 0.5f + patches + 0.8f * tufts);
 
-	// Two ruts lead from the gate to the tower.
-	const float track = aside - 0.055f * away - 0.7f * std::sin(away / 7);
+	const float track = FromTrack(aside, away);
 	const float rut = std::abs(std::abs(track) - 0.5f) + 0.25f * tufts;
 	colour = Mix(colour, {0.40f, 0.33f, 0.24f, 1}, 0.6f * Step(0.95f, 0.55f, std::abs(track) + 0.8f * tufts));
 	colour = Shade(colour, 1 - 0.30f * Step(0.16f, 0.05f, rut));
@@ -105,6 +111,8 @@ KRCOLORVALUE PaintLand(float x, float y, float texel)
 	const KRCOLORVALUE sky = PaintSky(x, y);
 	return y < 0.4f ? sky : PaintHills(sky, x, y, texel);
 }
+
+constexpr float EYE_HEIGHT = 1.7f; // metres
 
 struct Point
 {
@@ -127,7 +135,7 @@ struct Limb
 	float fromWidth, toWidth;
 };
 
-// Things stand on the ground, darkened against the light, with the sun along their edges.
+// Draws what stands on the ground: in perspective, dark against the light, with the sun along its edges.
 class Ground
 {
 public:
@@ -280,9 +288,8 @@ private:
 
 	Spot Project(const Point &point) const
 	{
-		constexpr float EYES = 1.7f;
 		const float away = std::max(point.away, 0.3f);
-		return {point.aside / away, HORIZON - (point.up - EYES) / away, m_fTexels / away, away};
+		return {point.aside / away, HORIZON - (point.up - EYE_HEIGHT) / away, m_fTexels / away, away};
 	}
 
 	KRCOLORVALUE InAir(const KRCOLORVALUE &colour, const Spot &a, const Spot &b) const
@@ -298,8 +305,9 @@ private:
 		const int firstY = std::max(0, static_cast<int>(m_View.GetRow(top)) - 2);
 		const int lastY = std::min(m_View.height - 1, static_cast<int>(m_View.GetRow(bottom)) + 2);
 		for (int row = firstY; row <= lastY; ++row)
-			for (int i = firstX; i <= lastX; ++i)
-				m_Picture.At(i, row) = Over(m_Picture.At(i, row), painter(m_View.GetX(i), m_View.GetY(row)));
+			for (int column = firstX; column <= lastX; ++column)
+				m_Picture.At(column, row) =
+				    Over(m_Picture.At(column, row), painter(m_View.GetX(column), m_View.GetY(row)));
 	}
 
 	Picture &m_Picture;
@@ -512,7 +520,7 @@ void DrawGrass(Ground &ground)
 	{
 		const float away = 3.7f + 7.5f * std::pow(1 - static_cast<float>(i) / BLADES, 2.0f);
 		const float aside = (Chance(i, 0, 95) - 0.5f) * 2 * away;
-		const float track = aside / 1.7f - 0.055f * away / 1.7f - 0.7f * std::sin(away / 1.7f / 7);
+		const float track = FromTrack(aside / EYE_HEIGHT, away / EYE_HEIGHT);
 		const float clump = Noise(0.5f + aside / 40, away / 40, 26, 26, 96) + 0.35f * Step(0.9f, 2.5f, std::abs(track));
 		if (clump < 0.12f || std::abs(track) < 0.9f)
 			continue;
@@ -528,9 +536,12 @@ void DrawGrass(Ground &ground)
 Picture PaintTrainingGround(const View &view)
 {
 	Picture picture(view.width, view.height);
-	for (int row = 0; row < view.height; ++row)
-		for (int column = 0; column < view.width; ++column)
-			picture.At(column, row) = PaintLand(view.GetX(column), view.GetY(row), view.size / view.height);
+	ForEach(view.height,
+	        [&](size_t row)
+	        {
+		        for (int column = 0; column < view.width; ++column)
+			        picture.At(column, row) = PaintLand(view.GetX(column), view.GetY(row), view.size / view.height);
+	        });
 	Ground ground(picture, view);
 	DrawFence(ground, {-60, 75, 0}, {75, 95, 0}, 30);
 	DrawTent(ground, {-14, 70, 0});
