@@ -47,7 +47,6 @@ BaseApp *gBaseApp = nullptr;
 
 BaseApp::BaseApp()
 {
-	m_sClassName = "BaseApp";
 	gBaseApp = this;
 	SetName("app");
 }

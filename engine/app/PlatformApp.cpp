@@ -55,7 +55,6 @@ PlatformApp::~PlatformApp()
 
 int32_t PlatformApp::InitApp(const char *)
 {
-	m_sApplicationName = "setup";
 	m_pVideoDevice = std::make_unique<VeltraneEngine>();
 	m_nDisplayWidth = m_pVideoDevice->GetDesktopDisplayWidth();
 	m_nDisplayHeight = m_pVideoDevice->GetDesktopDisplayHeight();

@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <string>
 
 class Field;
 class KRAssetManager;
@@ -42,9 +41,7 @@ public:
 	// Silence at once when one of the two buttons was pressed. Long loads call it too; the program ends after them.
 	void WiiHandleResetAndPowerButtons();
 
-	const char *GetClassName() const { return m_sClassName.c_str(); }
-	// The start script is the file of this name with ".txt" appended.
-	const char *GetApplicationName() const { return m_sApplicationName.c_str(); }
+	const char *GetApplicationName() const { return "setup"; } // with ".txt" behind it the start script's
 	VeltraneEngine *GetVideoDevice() const { return m_pVideoDevice.get(); }
 	uint32_t GetDisplayWidth() const { return m_nDisplayWidth; }
 	uint32_t GetDisplayHeight() const { return m_nDisplayHeight; }
@@ -54,8 +51,6 @@ public:
 	const KRVIEWPORT &GetViewport() const { return m_Viewport; }
 
 protected:
-	std::string m_sClassName;
-	std::string m_sApplicationName;
 	Field *m_pRootField = nullptr; // the field manager's
 	KRVIEWPORT m_Viewport;
 	bool m_bQuit = false;

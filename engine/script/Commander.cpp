@@ -491,7 +491,7 @@ void Commander::WriteHelp(const std::string &name)
 	std::string file, commands;
 	if (name.empty())
 	{
-		file = gPlatformApp ? gPlatformApp->GetClassName() : "commands";
+		file = "BaseApp";
 		std::set<uint32_t> types;
 		for (const auto &[known, handler] : m_Order)
 			if (types.insert(handler->GetCommandHandlerType()).second)

@@ -45,7 +45,6 @@ HalvecsApp *gHalvecsApp = nullptr;
 HalvecsApp::HalvecsApp()
 {
 	gHalvecsApp = this;
-	m_sApplicationName = "Halvecs";
 }
 
 HalvecsApp::~HalvecsApp()

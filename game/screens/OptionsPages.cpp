@@ -18,14 +18,6 @@ constexpr const char *ON = "cyon";
 constexpr const char *OFF = "cyof";
 constexpr uint32_t ALL_ITEMS = 127;
 
-enum SoundPreference
-{
-	MUSIC,
-	EFFECTS,
-	VOICE,
-	REMOTE_SPEAKER
-};
-
 struct HudItem
 {
 	uint32_t word;
@@ -155,7 +147,7 @@ int32_t OptionsSound::Init()
 	SetBar(*this, "musicbar", gAudioManager->GetMusicVolume());
 	SetBar(*this, "voicebar", gAudioManager->GetVoiceVolume());
 	SetBar(*this, "effectsbar", gAudioManager->GetSoundVolume());
-	m_bRemoteSpeaker = gPreferences.GetPref(PREF_SOUND, REMOTE_SPEAKER) != 0;
+	m_bRemoteSpeaker = gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER) != 0;
 	SelectOnOff(*this, "rspeakertoggle", m_bRemoteSpeaker);
 	return 1;
 }
@@ -208,10 +200,10 @@ void OptionsSound::EndPreview()
 
 void OptionsSound::Apply()
 {
-	gPreferences.SetPref(PREF_SOUND, MUSIC, ToPercent(gAudioManager->GetMusicVolume()));
-	gPreferences.SetPref(PREF_SOUND, EFFECTS, ToPercent(gAudioManager->GetSoundVolume()));
-	gPreferences.SetPref(PREF_SOUND, VOICE, ToPercent(gAudioManager->GetVoiceVolume()));
-	gPreferences.SetPref(PREF_SOUND, REMOTE_SPEAKER, m_bRemoteSpeaker);
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_MUSIC, ToPercent(gAudioManager->GetMusicVolume()));
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_EFFECTS, ToPercent(gAudioManager->GetSoundVolume()));
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_VOICES, ToPercent(gAudioManager->GetVoiceVolume()));
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, m_bRemoteSpeaker);
 	if (!gPreferences.WritePrefs())
 		fprintf(stderr, "The options could not be saved\n");
 }
@@ -219,7 +211,7 @@ void OptionsSound::Apply()
 void OptionsSound::SetRemoteSpeaker(bool on)
 {
 	m_bRemoteSpeaker = on;
-	gPreferences.SetPref(PREF_SOUND, REMOTE_SPEAKER, on);
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, on);
 }
 
 int32_t OptionsSound::GetConsoleVariable(const char *name, Variable *variable)

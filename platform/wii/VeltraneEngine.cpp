@@ -144,7 +144,7 @@ VeltraneEngine::VeltraneEngine()
 	VIInit();
 	GXInit();
 	m_fDisplayAspect = SCGetAspectRatio() ? kWideAspect : kNormalAspect;
-	SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, 0));
+	SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS));
 }
 
 VeltraneEngine::~VeltraneEngine()
