@@ -217,11 +217,6 @@ void KRRenderer::ClearProjectionViewMatrix()
 	m_Projection = m_View = m_ViewProjection = {};
 }
 
-void KRRenderer::ForgetTextureTransforms()
-{
-	m_TextureTransforms.fill(TextureTransform::Loaded);
-}
-
 void KRRenderer::LoadModelView(bool positionsOnly)
 {
 	MTX34 modelView = PSMTXConcat(ToMTX34(m_View), ToMTX34(m_World));

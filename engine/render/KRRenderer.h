@@ -59,7 +59,6 @@ public:
 	const KRMATRIX &GetView() const { return m_View; }
 	const KRMATRIX &GetProjection() const { return m_Projection; }
 	const KRMATRIX &GetViewProjection() const { return m_ViewProjection; }
-	void ForgetTextureTransforms(); // after others have set texture coordinates
 
 	// Lights 0 to 7; others are ignored. Positions and directions are in the world.
 	void SetLightColor(uint32_t light, const KRCOLORVALUE &color, bool attenuate);

@@ -1,14 +1,7 @@
 #include "platform/console/mtx.h"
 
-#include <cmath>
-
 namespace
 {
-
-MTXVec Subtract(const MTXVec &a, const MTXVec &b)
-{
-	return {a.x - b.x, a.y - b.y, a.z - b.z};
-}
 
 float Dot(const MTXVec &a, const MTXVec &b)
 {
@@ -18,12 +11,6 @@ float Dot(const MTXVec &a, const MTXVec &b)
 MTXVec Cross(const MTXVec &a, const MTXVec &b)
 {
 	return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-
-MTXVec Normalise(const MTXVec &v)
-{
-	const float length = std::sqrt(Dot(v, v));
-	return length > 0 ? MTXVec{v.x / length, v.y / length, v.z / length} : v;
 }
 
 } // namespace
@@ -73,16 +60,6 @@ MTX34 PSMTXTranspose(const MTX34 &matrix)
 			transpose.m[row][column] = matrix.m[column][row];
 	}
 	return transpose;
-}
-
-MTX34 C_MTXLookAt(const MTXVec &eye, const MTXVec &up, const MTXVec &target)
-{
-	const MTXVec back = Normalise(Subtract(eye, target));
-	const MTXVec right = Normalise(Cross(up, back));
-	const MTXVec upright = Cross(back, right);
-	return {{{right.x, right.y, right.z, -Dot(right, eye)},
-	         {upright.x, upright.y, upright.z, -Dot(upright, eye)},
-	         {back.x, back.y, back.z, -Dot(back, eye)}}};
 }
 
 MTX44 C_MTXOrtho(float top, float bottom, float left, float right, float near, float far)

@@ -22,7 +22,5 @@ MTX34 PSMTXConcat(const MTX34 &left, const MTX34 &right); // applies the right o
 MTX34 PSMTXInverse(const MTX34 &matrix);                  // the identity when there is none
 MTX34 PSMTXTranspose(const MTX34 &matrix);                // of the 3 × 3 part; the last column becomes 0
 
-MTX34 C_MTXLookAt(const MTXVec &eye, const MTXVec &up, const MTXVec &target); // looks down its -Z
-
 // Distances from the eye. Depth runs from -1 at the near plane to 0 at the far one.
 MTX44 C_MTXOrtho(float top, float bottom, float left, float right, float near, float far);

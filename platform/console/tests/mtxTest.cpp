@@ -18,15 +18,13 @@ void ExpectNear(const MTXVec &a, const MTXVec &b)
 	EXPECT_NEAR(a.z, b.z, 1e-4f);
 }
 
-TEST(Mtx, TheCameraLooksDownItsMinusZ)
+TEST(Mtx, TheInverseLeadsBack)
 {
-	const MTX34 view = C_MTXLookAt({10, 20, 30}, {0, 0, 1}, {10, 120, 30}); // along +Y, with Z up
-	ExpectNear(Apply(view.m, {10, 20, 30}), {0, 0, 0});
-	ExpectNear(Apply(view.m, {10, 120, 30}), {0, 0, -100});
-	ExpectNear(Apply(view.m, {13, 20, 34}), {3, 4, 0});
-	const MTX34 inverse = PSMTXInverse(view);
-	ExpectNear(Apply(inverse.m, {0, 0, -100}), {10, 120, 30});
-	ExpectNear(Apply(PSMTXConcat(inverse, view).m, {1, 2, 3}), {1, 2, 3});
+	const MTX34 matrix = {{{0, -2, 0, 10}, {1, 0, 0.5f, 20}, {0, 0, 3, 30}}}; // turns, stretches, leans and moves
+	const MTX34 inverse = PSMTXInverse(matrix);
+	ExpectNear(Apply(matrix.m, {1, 2, 4}), {6, 23, 42});
+	ExpectNear(Apply(inverse.m, {6, 23, 42}), {1, 2, 4});
+	ExpectNear(Apply(PSMTXConcat(inverse, matrix).m, {5, 6, 7}), {5, 6, 7});
 }
 
 TEST(Mtx, OrthographicDepthRunsFromMinusOneToZero)
