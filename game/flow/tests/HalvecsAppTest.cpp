@@ -225,6 +225,20 @@ TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
 	EXPECT_EQ(run("closemessage", {}), 0);
 }
 
+TEST(HalvecsApp, AMessageShowsWhileAControllerIsLost)
+{
+	NotedApp app;
+	app.Start();
+	const std::pair<const char *, bool> steps[] = {
+	    {"app.ncon(0)", true}, {"app.wcon(0)", true}, {"app.wcon(1)", false}, // the remote brings the nunchuk back
+	    {"app.ncon(0)", true}, {"app.wcon(1)", true}, {"app.ncon(1)", false}};
+	for (const auto &[line, shows] : steps)
+	{
+		gCommander->ParseCommandLine(line);
+		EXPECT_EQ(app.GetPopupMessage() != nullptr, shows) << line;
+	}
+}
+
 TEST(HalvecsApp, NodesAreMadeByTheNameOfTheirClass)
 {
 	RegisterNodeClass("testnode", []() -> Node * { return new Node; });
