@@ -197,7 +197,7 @@ void BaseApp::MainLoop()
 	m_pInputManager->ProcessInput();
 	ProcessText();
 	for (std::string line = ConsoleNextCommand(); !line.empty(); line = ConsoleNextCommand())
-		m_pCommander->AddEvent(line.c_str(), 0u, 0);
+		m_pCommander->AddEvent(line.c_str());
 	m_pFieldManager->ProcessFieldIdle();
 	m_pFieldManager->ProcessFieldMessages();
 

@@ -390,7 +390,7 @@ void HalvecsApp::GoToMainMenu()
 	if (!m_bSceneFromCommandLine)
 		return;
 	m_bSceneFromCommandLine = false;
-	gCommander->AddEvent(("app.loadscene(" + m_sSceneName + ")").c_str(), 1000u, 0);
+	gCommander->AddEvent(("app.loadscene(" + m_sSceneName + ")").c_str(), 1000);
 }
 
 void HalvecsApp::OpenOrCloseHomeMenu()

@@ -83,7 +83,7 @@ struct NotedApp : FreshStart, HalvecsApp
 	}
 	std::string Frame()
 	{
-		gCommander->AddEvent("noted.hello()", 0u, 0);
+		gCommander->AddEvent("noted.hello()");
 		diary.clear();
 		MainLoop();
 		return std::exchange(diary, {});
@@ -159,7 +159,7 @@ TEST(HalvecsApp, EveryWayOutEndsAfterTheRunningFrame)
 		const char *name;
 		void (*leave)();
 	};
-	for (const Way &way : {Way{"quit", [] { gCommander->AddEvent("app.quit()", 0u, 0); }}, Way{"reset", OSRestart},
+	for (const Way &way : {Way{"quit", [] { gCommander->AddEvent("app.quit()"); }}, Way{"reset", OSRestart},
 	                       Way{"power", OSShutdownSystem}})
 	{
 		SCOPED_TRACE(way.name);
@@ -210,7 +210,7 @@ TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
 	EXPECT_EQ(app.GetPendingMode(), eHALVECS_MAIN_MENU);
 	EXPECT_EQ(run("setmode", {"ehalvecs_main_menu"}), 1);
 
-	gCommander->AddEvent("noted.slow()", 0u, 0);
+	gCommander->AddEvent("noted.slow()");
 	app.MainLoop();
 	Variable seconds;
 	seconds.CreateFromText("app.spref");
