@@ -1,5 +1,4 @@
 #include "disc/maker/DiscMaker.h"
-#include "disc/maker/Patterns.h"
 #include "disc/maker/Picture.h"
 #include "disc/maker/Shapes.h"
 #include "disc/maker/TextureFile.h"

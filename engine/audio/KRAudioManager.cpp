@@ -439,9 +439,7 @@ int32_t KRAudioManager::HandleCommand(const char *word, Variable **arguments, in
 		if (count == 3)
 			SetListenerPosition(number(0, 0), number(1, 0), number(2, 0));
 		break;
-	case FourCC("envi"):
-		if (count > 0)
-			SetEnvironment(arguments[0]->GetUInt32());
+	case FourCC("envi"): // the kind of place, and its reverb
 		m_fReverb = number(1, m_fReverb);
 		break;
 	case FourCC("scri"):

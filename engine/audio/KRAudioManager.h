@@ -69,7 +69,7 @@ public:
 	void SetListenerOrientation(const KRVECTOR3 *front, const KRVECTOR3 *top);
 	const KRVECTOR3 &GetListenerPosition() const { return m_vListener; }
 	const KRVECTOR3 &GetListenerFront() const { return m_vListenerFront; }
-	void SetEnvironment(uint32_t environment) { m_nEnvironment = environment; }
+	void SetEnvironment(uint32_t) {} // all places sound alike, but for the reverb
 	float GetReverb() const { return m_fReverb; } // what weapons and voices hand to SoundPlayer::SetReverb
 
 	// The user's volumes, 0 to 1
@@ -109,7 +109,6 @@ private:
 
 	KRVECTOR3 m_vListener;
 	KRVECTOR3 m_vListenerFront; // without a direction until there is a camera
-	uint32_t m_nEnvironment = 0;
 	float m_fReverb = 0;
 
 	Fade m_MusicVolume;

@@ -3,7 +3,6 @@
 #include "engine/audio/DSPCache.h"
 #include "engine/audio/SoundPlayer.h"
 #include "engine/audio/StreamBuffer.h"
-#include "engine/foundation/KRTypes.h"
 
 #include <array>
 #include <cstdint>

@@ -20,7 +20,8 @@ constexpr uint32_t WHITE = 0xFFFFFFFF;
 constexpr int32_t TEXT_DEPTH = 5;
 constexpr int32_t BANNER_DEPTH = 4;
 
-void Delete(ImageField *&field)
+template <class Child>
+void Delete(Child *&field)
 {
 	delete field;
 	field = nullptr;
@@ -81,12 +82,9 @@ void BaseField::UnLoadMenuContent()
 	if (!m_pNameText)
 		return;
 	FreeMemory();
-	delete m_pMovie;
-	delete m_pCrawler;
-	delete m_pNameText;
-	m_pMovie = nullptr;
-	m_pCrawler = nullptr;
-	m_pNameText = nullptr;
+	Delete(m_pMovie);
+	Delete(m_pCrawler);
+	Delete(m_pNameText);
 	Delete(m_pRankBadge);
 	Delete(m_pCrawlerBanner);
 	Delete(m_pNewsBanner);

@@ -20,16 +20,11 @@ int32_t MainMenu::Init()
 	gInputManager->LoadBindings("mainmenu");
 	if (auto *version = dynamic_cast<TextField *>(GetChildByName("mmversion")))
 		version->SetText("1,0,0,0", false);
-	EnableButtons();
-	return 1;
-}
-
-// Campaigns, profiles and tutorials have no screens yet.
-void MainMenu::EnableButtons()
-{
+	// Campaigns, profiles and tutorials have no screens yet.
 	for (const char *name : {"splayer", "mplayer", "mdossier", "tutorial", "scrapbook"})
 		if (Field *button = GetChildByName(name))
 			button->SetFieldEnabled(false);
+	return 1;
 }
 
 // There is nowhere to go back to.

@@ -11,7 +11,4 @@ public:
 
 	int32_t Init() override;
 	int32_t FieldMenu(int32_t action, int32_t value) override;
-
-private:
-	void EnableButtons();
 };

@@ -49,6 +49,11 @@ void SetBar(const Field &page, const char *name, float part)
 		bar->SetScrollValue(ToSInt32(static_cast<float>(bar->GetScrollMax()) * part + 0.5f));
 }
 
+bool IsRemoteSpeakerOn()
+{
+	return gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER) != 0;
+}
+
 int32_t ToPercent(float volume)
 {
 	return ToSInt32(100 * volume + 0.5f);
@@ -77,17 +82,15 @@ void OptionsHud::ShowItems()
 {
 	for (size_t i = 0; i < std::size(HUD_ITEMS); ++i)
 	{
-		const bool on = m_nItems >> i & 1;
-		SelectOnOff(*this, HUD_ITEMS[i].cycle, on);
-		if (Field *preview = GetChildByName(HUD_ITEMS[i].preview))
-			preview->SetFieldVisible(on);
+		SelectOnOff(*this, HUD_ITEMS[i].cycle, m_nItems >> i & 1);
+		ShowPreview(i);
 	}
 }
 
-void OptionsHud::Apply()
+void OptionsHud::ShowPreview(size_t item)
 {
-	if (gDossier)
-		gDossier->SetHUDItems(m_nItems);
+	if (Field *preview = GetChildByName(HUD_ITEMS[item].preview))
+		preview->SetFieldVisible(m_nItems >> item & 1);
 }
 
 int32_t OptionsHud::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
@@ -103,8 +106,7 @@ int32_t OptionsHud::HandleCommand(const char *word, Variable **arguments, int32_
 			m_nItems |= 1u << i;
 		else if (FourCC(choice.c_str()) == FourCC(OFF))
 			m_nItems &= ~(1u << i);
-		if (Field *preview = GetChildByName(HUD_ITEMS[i].preview))
-			preview->SetFieldVisible(m_nItems >> i & 1);
+		ShowPreview(i);
 		return 0;
 	}
 
@@ -120,7 +122,8 @@ int32_t OptionsHud::HandleCommand(const char *word, Variable **arguments, int32_
 		ShowItems();
 		return 0;
 	case FourCC("appl"):
-		Apply();
+		if (gDossier)
+			gDossier->SetHUDItems(m_nItems);
 		return 0;
 	case FourCC("opas"):
 		return 0;
@@ -147,8 +150,7 @@ int32_t OptionsSound::Init()
 	SetBar(*this, "musicbar", gAudioManager->GetMusicVolume());
 	SetBar(*this, "voicebar", gAudioManager->GetVoiceVolume());
 	SetBar(*this, "effectsbar", gAudioManager->GetSoundVolume());
-	m_bRemoteSpeaker = gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER) != 0;
-	SelectOnOff(*this, "rspeakertoggle", m_bRemoteSpeaker);
+	SelectOnOff(*this, "rspeakertoggle", IsRemoteSpeakerOn());
 	return 1;
 }
 
@@ -203,15 +205,8 @@ void OptionsSound::Apply()
 	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_MUSIC, ToPercent(gAudioManager->GetMusicVolume()));
 	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_EFFECTS, ToPercent(gAudioManager->GetSoundVolume()));
 	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_VOICES, ToPercent(gAudioManager->GetVoiceVolume()));
-	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, m_bRemoteSpeaker);
 	if (!gPreferences.WritePrefs())
 		fprintf(stderr, "The options could not be saved\n");
-}
-
-void OptionsSound::SetRemoteSpeaker(bool on)
-{
-	m_bRemoteSpeaker = on;
-	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, on);
 }
 
 int32_t OptionsSound::GetConsoleVariable(const char *name, Variable *variable)
@@ -232,7 +227,7 @@ int32_t OptionsSound::GetConsoleVariable(const char *name, Variable *variable)
 		}
 	if (strcmp(name, "speaker"))
 		return MenuField::GetConsoleVariable(name, variable);
-	variable->CreateFromText(m_bRemoteSpeaker ? "'cyon" : "'cyof");
+	variable->CreateFromText(IsRemoteSpeakerOn() ? "'cyon" : "'cyof");
 	return 0;
 }
 
@@ -268,7 +263,7 @@ int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int3
 		return 0;
 	case FourCC("rspk"):
 		if (count)
-			SetRemoteSpeaker(IsOn(arguments[0]->ConvertToText()));
+			gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, IsOn(arguments[0]->ConvertToText()));
 		return 0;
 	case FourCC("appl"):
 		Apply();

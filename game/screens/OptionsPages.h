@@ -2,6 +2,7 @@
 
 #include "engine/ui/MenuField.h"
 
+#include <cstddef>
 #include <cstdint>
 
 class CycleField;
@@ -36,7 +37,7 @@ public:
 
 private:
 	void ShowItems();
-	void Apply();
+	void ShowPreview(size_t item);
 
 	uint32_t m_nItems = 127; // a bit for each
 };
@@ -56,9 +57,7 @@ private:
 	void Preview(const char *sound);
 	void EndPreview();
 	void Apply();
-	void SetRemoteSpeaker(bool on);
 
 	SoundPlayer *m_pPreview = nullptr; // borrowed from the audio manager
 	int32_t m_nPreviewSound = -1;
-	bool m_bRemoteSpeaker = true;
 };

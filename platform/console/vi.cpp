@@ -24,6 +24,11 @@ const char *__lsan_default_suppressions()
 {
 	return "leak:libdbus";
 }
+
+extern "C" const char *__lsan_default_options()
+{
+	return "print_suppressions=0";
+}
 #endif
 
 OpenGL gl;
@@ -68,8 +73,9 @@ void OpenWindow()
 		SDL_DisplayMode desktop = {};
 		SDL_GetDesktopDisplayMode(0, &desktop);
 		shape = float(desktop.w) / float(desktop.h);
-		shape = DisplayIsWide() ? 16.0f / 9 : 4.0f / 3;
 	}
+	if (fullScreen || std::getenv("HALVECS_ASPECT"))
+		shape = DisplayIsWide() ? 16.0f / 9 : 4.0f / 3;
 	const Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE |
 	                     (fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
 	window = SDL_CreateWindow("Halvecs", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);

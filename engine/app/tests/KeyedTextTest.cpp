@@ -1,9 +1,14 @@
+#include "engine/app/KeyedText.h"
 #include "engine/app/KRConstants.h"
 #include "engine/app/KRLanguageStrings.h"
 #include "engine/files/KRAssetManager.h"
 #include "tests/TestFolders.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <iterator>
+#include <set>
+#include <vector>
 
 TEST(KRConstants, ValuesByName)
 {
@@ -42,4 +47,27 @@ TEST(KRLanguageStrings, AMissingLanguageLeavesThePresentOne)
 	EXPECT_STREQ(strings.GetString("Menu_Quit"), "Ende\r\n\r\njetzt");
 	EXPECT_STREQ(strings.GetString("menu_empty"), "");
 	EXPECT_EQ(strings.GetString("menu_nothing"), nullptr);
+}
+
+// What one language lacks, or says without the name that belongs into it, would only be seen by those who speak it.
+TEST(SampleDisc, SaysTheSameInEveryLanguage)
+{
+	KRAssetManager assets("AssetManager", "libs.txt");
+	const auto list = [](const char *language)
+	{
+		std::set<std::string> keys; // each with a % for every name in its text
+		for (const auto &[key, text] : LoadKeyedText(language, "txt"))
+			keys.insert(key + std::string(std::count(text.begin(), text.end(), '%'), '%'));
+		return keys;
+	};
+	const std::set<std::string> english = list("english");
+	EXPECT_GT(english.size(), 1u);
+	for (const char *language : {"uk", "german", "french", "spanish", "italian"})
+	{
+		const std::set<std::string> other = list(language);
+		std::vector<std::string> different;
+		std::set_symmetric_difference(english.begin(), english.end(), other.begin(), other.end(),
+		                              std::back_inserter(different));
+		EXPECT_EQ(different, std::vector<std::string>()) << language;
+	}
 }

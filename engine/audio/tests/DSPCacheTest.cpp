@@ -1,7 +1,6 @@
 #include "engine/audio/DSPCache.h"
 
 #include "engine/audio/DSPSound.h"
-#include "engine/audio/SoundSystem.h"
 #include "engine/audio/tests/Studio.h"
 #include "tests/Damage.h"
 

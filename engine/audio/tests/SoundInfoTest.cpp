@@ -1,6 +1,5 @@
 #include "engine/audio/SoundInfo.h"
 
-#include "engine/audio/SoundSystem.h"
 #include "engine/audio/tests/Studio.h"
 #include "tests/Damage.h"
 
