@@ -88,7 +88,6 @@ BaseApp::~BaseApp()
 	m_pTimeManager.reset();
 	m_pLanguageStrings.reset();
 	m_pConstants.reset();
-	gBaseAppThreads = nullptr;
 	m_pThreads.reset();
 	gBaseApp = nullptr;
 	if (m_pCommander)
@@ -128,7 +127,6 @@ void BaseApp::CreateManagers()
 	m_pTimeManager = std::make_unique<TimeManager>();
 	m_pTimeManager->SetFixedStep(ToUInt32(m_fFrameDuration * 1000));
 	m_pThreads = std::make_unique<BaseAppThreads>();
-	gBaseAppThreads = m_pThreads.get();
 
 	m_pFieldManager = std::make_unique<FieldManager>();
 	m_pFieldManager->InitFields({0, 0, 1, 1}, "halvecs", 12);
@@ -199,7 +197,7 @@ void BaseApp::MainLoop()
 	m_pInputManager->ProcessInput();
 	ProcessText();
 	for (std::string line = ConsoleNextCommand(); !line.empty(); line = ConsoleNextCommand())
-		m_pCommander->AddEvent(line.c_str(), 0u, 0);
+		m_pCommander->AddEvent(line.c_str());
 	m_pFieldManager->ProcessFieldIdle();
 	m_pFieldManager->ProcessFieldMessages();
 

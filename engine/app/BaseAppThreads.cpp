@@ -10,6 +10,18 @@ namespace
 constexpr KRAssetManager::SearchPriority DELIVERED_LIBRARIES = -1; // searched before the disc's own
 }
 
+BaseAppThreads::BaseAppThreads()
+{
+	gBaseAppThreads = this;
+}
+
+BaseAppThreads::~BaseAppThreads()
+{
+	gBaseAppThreads = nullptr;
+	for (KRURLIndex *library : m_Libraries)
+		library->Release();
+}
+
 void BaseAppThreads::PostLibrary(KRURLIndex *library)
 {
 	m_Libraries.push_back(library);
@@ -17,11 +29,10 @@ void BaseAppThreads::PostLibrary(KRURLIndex *library)
 
 void BaseAppThreads::ProcessNotifications()
 {
-	while (!m_Libraries.empty())
+	for (KRURLIndex *library : m_Libraries)
 	{
-		KRURLIndex *library = m_Libraries.front();
-		m_Libraries.pop_front();
 		gAssetManager->AddInputLibrary(library, DELIVERED_LIBRARIES);
 		library->Release();
 	}
+	m_Libraries.clear();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <deque>
+#include <vector>
 
 class KRURLIndex;
 
@@ -8,11 +8,16 @@ class KRURLIndex;
 class BaseAppThreads
 {
 public:
+	BaseAppThreads();
+	BaseAppThreads(const BaseAppThreads &) = delete;
+	BaseAppThreads &operator=(const BaseAppThreads &) = delete;
+	~BaseAppThreads();
+
 	void PostLibrary(KRURLIndex *library); // takes over the caller's reference
 	void ProcessNotifications();
 
 private:
-	std::deque<KRURLIndex *> m_Libraries; // one reference each
+	std::vector<KRURLIndex *> m_Libraries; // one reference each
 };
 
-extern BaseAppThreads *gBaseAppThreads;
+extern BaseAppThreads *gBaseAppThreads; // while there is one

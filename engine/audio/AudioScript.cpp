@@ -48,7 +48,7 @@ void AudioScript::Update()
 		const std::string line = TakeLine();
 		if (line[0] == ' ' || line[0] == '#')
 			continue;
-		gCommander->AddEvent(line.c_str(), 0, 0);
+		gCommander->AddEvent(line.c_str());
 		return;
 	}
 }

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <sstream>
 
 KRAssetManager *gAssetManager = nullptr;
 
@@ -249,20 +250,19 @@ bool KRAssetManager::ReadBinaryAssetLibrary(KRResourceFile *file, SearchPriority
 	for (uint32_t i = 0; i < count; ++i)
 	{
 		KRURLIndex *library = new KRURLIndex(nullptr);
-		const bool whole = library->Read(file);
-		if (whole)
+		if (!library->Read(file))
 		{
-			for (KRURLVolume *volume : library->GetVolumes())
-				volume->m_Elements.MapToFile(data);
-			AddInputLibrary(library, priority);
-			if (i == 0)
-				SetOutputLibrary(library);
-			if (libraries)
-				libraries->push_back(library);
-		}
-		library->Release();
-		if (!whole)
+			library->Release();
 			return RefuseFile(file, "a damaged library");
+		}
+		for (KRURLVolume *volume : library->GetVolumes())
+			volume->m_Elements.MapToFile(data);
+		AddInputLibrary(library, priority);
+		if (i == 0)
+			SetOutputLibrary(library);
+		if (libraries)
+			libraries->push_back(library);
+		library->Release();
 	}
 	return true;
 }
@@ -274,21 +274,14 @@ bool KRAssetManager::AddLibrarysFromScript(const char *path, SearchPriority prio
 	if (!text)
 		return false;
 
-	const char *position = static_cast<const char *>(text);
-	const char *const end = position + size;
-	std::string word;
-	const auto readWord = [&]
-	{
-		const char *next = ScanString(position, end, word);
-		position = next ? next : end;
-		return next != nullptr;
-	};
-	while (readWord())
+	std::istringstream words(static_cast<const char *>(text));
+	KRfreeWii(text);
+	for (std::string word; words >> word;)
 	{
 		if (StringCompare(word.c_str(), "priority", true) == 0)
 		{
 			float number;
-			if (!readWord())
+			if (!(words >> word))
 				break;
 			if (AsciiToFloat(word.c_str(), &number))
 			{
@@ -299,7 +292,7 @@ bool KRAssetManager::AddLibrarysFromScript(const char *path, SearchPriority prio
 		}
 		const bool isOutput = word == "outlib";
 		const bool isRoot = word == "rootlib";
-		if ((isOutput || isRoot) && !readWord())
+		if ((isOutput || isRoot) && !(words >> word))
 			break;
 		KRURLIndex *library = CreateStreamLibrary(word.c_str(), !isRoot);
 		AddInputLibrary(library, priority);
@@ -307,7 +300,6 @@ bool KRAssetManager::AddLibrarysFromScript(const char *path, SearchPriority prio
 			SetOutputLibrary(library);
 		library->Release();
 	}
-	KRfreeWii(text);
 	return true;
 }
 

@@ -39,7 +39,7 @@ public:
 	uint32_t Read(void *destination, uint32_t itemSize, uint32_t count);
 	uint32_t Write(const void *source, uint32_t itemSize, uint32_t count); // 0 where nothing can be written
 	uint32_t WriteString(const char *text);
-	uint32_t Format(const char *format, ...) __attribute__((format(printf, 2, 3)));
+	[[gnu::format(printf, 2, 3)]] uint32_t Format(const char *format, ...);
 	uint32_t FormatVA(va_list arguments, const char *format);
 	bool Flush();
 	int32_t GetChar(); // -1 at the end

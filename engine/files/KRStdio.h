@@ -17,7 +17,7 @@ int32_t KRfsetpos(KRFile *file, const uint32_t *position);
 int32_t KRfflush(KRFile *file);
 int32_t KRfeof(KRFile *file); // other than 0 at the end
 uint32_t KRftell(KRFile *file);
-uint32_t KRfprintf(KRFile *file, const char *format, ...) __attribute__((format(printf, 2, 3)));
+[[gnu::format(printf, 2, 3)]] uint32_t KRfprintf(KRFile *file, const char *format, ...);
 
 uint32_t KRFileSize(KRFile *file);
 uint32_t KRFileSize(const char *path);

@@ -8,6 +8,32 @@
 
 uint32_t KRURLList::s_nChanges = 1; // 0 means that nothing was seen yet
 
+namespace
+{
+// False when it is cut, or of no known type.
+bool ReadElement(KRFile *file, KRURL *element)
+{
+	ReadKRFileType(file, &element->type);
+	if (!ReadKRString(file, &element->name) || ReadUInt32(file, &element->size) == 0)
+		return false;
+	switch (element->type)
+	{
+	case KRFILE_STREAM:
+		return true;
+	case KRFILE_MEMORY:
+		if (element->size > file->RemainingSize())
+			return false;
+		element->block = std::make_shared<char[]>(element->size);
+		element->data = element->block.get();
+		return ReadBuffer(file, element->block.get(), element->size) == element->size;
+	case KRFILE_RANGE:
+		return ReadUInt32(file, &element->offset) != 0;
+	default:
+		return false;
+	}
+}
+} // namespace
+
 KRURL::KRURL(const char *path) : type(KRFILE_STREAM), name(path ? path : "") {}
 
 KRURL::KRURL(const char *elementName, const void *bytes, uint32_t count, const KRTOCRecord *contents)
@@ -101,24 +127,7 @@ bool KRURLList::Read(KRFile *file)
 	for (uint32_t i = 0; i < count; ++i)
 	{
 		KRURL element;
-		ReadKRFileType(file, &element.type);
-		bool whole = ReadKRString(file, &element.name) && ReadUInt32(file, &element.size) != 0 &&
-		             element.type >= KRFILE_STREAM && element.type <= KRFILE_RANGE;
-		if (whole && element.type == KRFILE_MEMORY)
-		{
-			whole = element.size <= file->RemainingSize();
-			if (whole)
-			{
-				element.block = std::make_shared<char[]>(element.size);
-				element.data = element.block.get();
-				ReadBuffer(file, element.block.get(), element.size);
-			}
-		}
-		else if (whole && element.type == KRFILE_RANGE)
-		{
-			whole = ReadUInt32(file, &element.offset) != 0;
-		}
-		if (!whole)
+		if (!ReadElement(file, &element))
 		{
 			Clear();
 			return false;

@@ -16,7 +16,8 @@ void *KRmallocWii(uint32_t size, int32_t, int32_t alignment)
 
 void *KRmallocWiiDVD(uint32_t size, int32_t heap, int32_t)
 {
-	const uint64_t rounded = (uint64_t{size} + 34) & ~uint64_t{31};
+	// Discs are read in pieces of 32 bytes. Three more are always there.
+	const uint64_t rounded = (uint64_t{size} + 3 + 31) / 32 * 32;
 	if (rounded > UINT32_MAX)
 		return nullptr;
 	void *block = KRmallocWii(static_cast<uint32_t>(rounded), heap, 32);

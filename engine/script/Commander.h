@@ -82,7 +82,7 @@ public:
 	// the queue is full and the line is lost.
 	int32_t AddEvent(const char *text, KRMilliTime delay, int16_t repeat);
 	int32_t AddEvent(const char *text, KRAbsoluteTime delay, int16_t repeat);
-	int32_t AddEvent(const char *text, uint32_t delay, int16_t repeat); // milliseconds
+	int32_t AddEvent(const char *text, uint32_t delay = 0, int16_t repeat = 0); // milliseconds
 	void ClearEventQueue();
 	void Refresh(KRAbsoluteTime now);                            // runs what is due, at time 0 everything
 	int32_t GetNextEvent(KRAbsoluteTime now, std::string &text); // 1 when it took one from the queue
@@ -108,7 +108,7 @@ private:
 		uint64_t ran = 0; // at this step the last time; 0 for not yet
 	};
 
-	static constexpr uint64_t NOT_REFRESHING = UINT64_MAX;
+	static constexpr uint64_t NOT_REFRESHING = UINT64_MAX; // every line is older
 
 	bool IsNameFree(const std::string &name) const;
 	bool IsDue(KRAbsoluteTime due, const Event &event, bool everything) const;

@@ -357,10 +357,10 @@ int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_
 	case FourCC("wcon"):
 		if (count != 1)
 			return 1;
-		if (FourCC(word) == FourCC("wcon"))
-			ControllerChanged(m_bRemoteLost, arguments[0]->GetBoolean(), "wii_cont_10");
-		else
+		if (FourCC(word) == FourCC("ncon"))
 			ControllerChanged(m_bNunchukLost, arguments[0]->GetBoolean(), "wii_cont_01");
+		else if (ControllerChanged(m_bRemoteLost, arguments[0]->GetBoolean(), "wii_cont_10") && !m_bRemoteLost)
+			m_bNunchukLost = false; // it comes back with the remote
 		return 0;
 	case FourCC("opti"):
 		if (count)
@@ -390,7 +390,7 @@ void HalvecsApp::GoToMainMenu()
 	if (!m_bSceneFromCommandLine)
 		return;
 	m_bSceneFromCommandLine = false;
-	gCommander->AddEvent(("app.loadscene(" + m_sSceneName + ")").c_str(), 1000u, 0);
+	gCommander->AddEvent(("app.loadscene(" + m_sSceneName + ")").c_str(), 1000);
 }
 
 void HalvecsApp::OpenOrCloseHomeMenu()
@@ -406,18 +406,15 @@ void HalvecsApp::OpenOrCloseHomeMenu()
 		m_pHomeMenuManager->ReInit(m_nPendingMode);
 }
 
-void HalvecsApp::ControllerChanged(bool &lost, bool connected, const char *message)
+bool HalvecsApp::ControllerChanged(bool &lost, bool connected, const char *message)
 {
-	if (lost != connected || m_bSaveDataProblem)
-		return;
+	const bool changed = lost == connected;
+	if (!changed || m_bSaveDataProblem)
+		return false;
 	lost = !connected;
-	if (lost)
-	{
-		if (m_nMode != eHALVECS_HOME_MENU)
-			ShowMessage(message, true, false)->SetDismissedByPointer(false);
-		return;
-	}
-	SetPopupMessage(nullptr);
-	if (&lost == &m_bRemoteLost)
-		m_bNunchukLost = false;
+	if (connected)
+		SetPopupMessage(nullptr);
+	else if (m_nMode != eHALVECS_HOME_MENU)
+		ShowMessage(message, true, false)->SetDismissedByPointer(false);
+	return true;
 }

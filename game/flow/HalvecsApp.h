@@ -55,7 +55,7 @@ private:
 	void ShowScreen(Field *screen); // full size; it replaces the current one
 	void GoToMainMenu();
 	void OpenOrCloseHomeMenu();
-	void ControllerChanged(bool &lost, bool connected, const char *message);
+	bool ControllerChanged(bool &lost, bool connected, const char *message); // false when it is ignored
 	void SetTextureDetail(const char *category, uint32_t level);
 
 	HALVECS_APP_MODE m_nMode = eHALVECS_STARTING_UP;

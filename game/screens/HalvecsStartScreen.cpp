@@ -132,7 +132,7 @@ void HalvecsStartScreen::StartGame()
 	gAudioManager->MainStartup();
 	gHalvecsApp->InitGameManagers();
 	gAudioManager->MenuEnableMusic(true);
-	gCommander->AddEvent("app.mainmenu()", 0u, 0);
+	gCommander->AddEvent("app.mainmenu()");
 	gVeltraneEngine->SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS));
 	gPreferences.ApplyVideoPrefs();
 }

@@ -83,7 +83,7 @@ struct NotedApp : FreshStart, HalvecsApp
 	}
 	std::string Frame()
 	{
-		gCommander->AddEvent("noted.hello()", 0u, 0);
+		gCommander->AddEvent("noted.hello()");
 		diary.clear();
 		MainLoop();
 		return std::exchange(diary, {});
@@ -159,7 +159,7 @@ TEST(HalvecsApp, EveryWayOutEndsAfterTheRunningFrame)
 		const char *name;
 		void (*leave)();
 	};
-	for (const Way &way : {Way{"quit", [] { gCommander->AddEvent("app.quit()", 0u, 0); }}, Way{"reset", OSRestart},
+	for (const Way &way : {Way{"quit", [] { gCommander->AddEvent("app.quit()"); }}, Way{"reset", OSRestart},
 	                       Way{"power", OSShutdownSystem}})
 	{
 		SCOPED_TRACE(way.name);
@@ -210,7 +210,7 @@ TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
 	EXPECT_EQ(app.GetPendingMode(), eHALVECS_MAIN_MENU);
 	EXPECT_EQ(run("setmode", {"ehalvecs_main_menu"}), 1);
 
-	gCommander->AddEvent("noted.slow()", 0u, 0);
+	gCommander->AddEvent("noted.slow()");
 	app.MainLoop();
 	Variable seconds;
 	seconds.CreateFromText("app.spref");
@@ -223,6 +223,20 @@ TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
 	EXPECT_EQ(run("closemessage", {}), 0);
 	EXPECT_EQ(app.GetPopupMessage(), nullptr);
 	EXPECT_EQ(run("closemessage", {}), 0);
+}
+
+TEST(HalvecsApp, AMessageShowsWhileAControllerIsLost)
+{
+	NotedApp app;
+	app.Start();
+	const std::pair<const char *, bool> steps[] = {
+	    {"app.ncon(0)", true}, {"app.wcon(0)", true}, {"app.wcon(1)", false}, // the remote brings the nunchuk back
+	    {"app.ncon(0)", true}, {"app.wcon(1)", true}, {"app.ncon(1)", false}};
+	for (const auto &[line, shows] : steps)
+	{
+		gCommander->ParseCommandLine(line);
+		EXPECT_EQ(app.GetPopupMessage() != nullptr, shows) << line;
+	}
 }
 
 TEST(HalvecsApp, NodesAreMadeByTheNameOfTheirClass)
