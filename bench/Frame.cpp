@@ -4,7 +4,6 @@
 //
 //     SDL_VIDEODRIVER=offscreen HALVECS_DISC=disc HALVECS_SHOT=2:ground.png bench_Frame
 
-#include "bench/EmptyOpenGL.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/render/BaseMaterial.h"
@@ -16,14 +15,18 @@
 #include "engine/render/TextureManager.h"
 #include "engine/render/VertexBuffer.h"
 #include "platform/console/console.h"
+#include "platform/console/gl.h"
 #include "platform/console/gx.h"
 #include "platform/console/vi.h"
 #include "platform/wii/ErrorScreens.h"
 
+#include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <new>
+#include <vector>
 
 namespace
 {
@@ -133,6 +136,34 @@ private:
 	std::vector<KRRenderable *> m_Ground;
 };
 
+// Milliseconds of a frame, the middle one of many.
+double MeasureFrame(Scene &scene)
+{
+	std::vector<double> times;
+	for (int i = 0; i < 200; ++i)
+	{
+		const auto start = std::chrono::steady_clock::now();
+		scene.DrawFrame(i);
+		times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+	}
+	std::nth_element(times.begin(), times.begin() + 100, times.end());
+	return times[100];
+}
+
+template <typename Result, typename... Arguments>
+auto MakeEmpty(Result (*)(Arguments...))
+{
+	return +[](Arguments...) -> Result { return Result(); };
+}
+
+// From now on OpenGL's calls do nothing: what a frame still takes is our own.
+void EmptyOpenGL()
+{
+#define EMPTY_CALL(Type, Name) gl.Name = MakeEmpty(gl.Name);
+	OPENGL_CALLS(EMPTY_CALL)
+#undef EMPTY_CALL
+}
+
 } // namespace
 
 // Not inlined, lest the compiler take the pairs for mismatched ones.
@@ -169,13 +200,12 @@ int main()
 	KRAssetManager *assets = new KRAssetManager("assets", "libs.txt");
 	{
 		Scene scene;
-		const auto drawFrame = [&scene](int number) { scene.DrawFrame(number); };
-		drawFrame(0);
-		const double whole = MeasureFrame(drawFrame);
+		scene.DrawFrame(0);
+		const double whole = MeasureFrame(scene);
 		EmptyOpenGL();
-		const double ours = MeasureFrame(drawFrame);
+		const double ours = MeasureFrame(scene);
 		const size_t before = gBlocks;
-		drawFrame(0);
+		scene.DrawFrame(0);
 		std::printf("%.1f frames a second: %.2f ms of ours and %.2f ms of OpenGL's; %zu blocks of memory\n",
 		            1000 / whole, ours, whole - ours, gBlocks - before);
 	}
