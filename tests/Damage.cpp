@@ -24,10 +24,18 @@ char s_sDamage[100];  // what was done to the file that is being loaded; empty b
 size_t s_nMemory = 0; // that the load holds
 size_t s_nMostMemory = 0;
 
+// The first thing to know about a crash, too. Standard error is caught during a load.
+void PrintDamage()
+{
+	dup2(STDOUT_FILENO, STDERR_FILENO);
+	std::fputs(s_sDamage, stderr);
+}
+
 // There is no way back out of a loader that went wrong: the whole test program ends here, and shows where it was.
 [[noreturn]] void EndTests(const char *reason)
 {
-	std::fprintf(stderr, "%s. %s", reason, s_sDamage);
+	PrintDamage();
+	std::fprintf(stderr, "%s.\n", reason);
 #ifdef SANITIZED_BUILD
 	__sanitizer_print_stack_trace();
 #endif
@@ -40,13 +48,6 @@ void OnAlarm(int)
 }
 
 #ifdef SANITIZED_BUILD
-// The first thing to know about a crash, too.
-void PrintDamage()
-{
-	if (s_sDamage[0])
-		std::fputs(s_sDamage, stderr);
-}
-
 void OnMalloc(const volatile void *, size_t size)
 {
 	s_nMemory += size;
@@ -89,6 +90,7 @@ void ExpectSurvivesDamage(const std::string &goodFile, const std::function<void(
 		s_sDamage[0] = 0;
 	};
 
+	testing::internal::CaptureStderr(); // thousands of complaints would bury whatever else a run has to say
 	const size_t step = 1 + goodFile.size() / MOST_PLACES;
 	for (size_t length = 0; length < goodFile.size(); length += step)
 		tryLoad(goodFile.substr(0, length), "cut at", length);
@@ -107,5 +109,6 @@ void ExpectSurvivesDamage(const std::string &goodFile, const std::function<void(
 		tryLoad(bytes, "filled with ones at", place);
 		bytes.replace(place, ones, goodFile, place, ones);
 	}
+	testing::internal::GetCapturedStderr();
 	std::signal(SIGALRM, previous);
 }

@@ -1,10 +1,31 @@
 #include "tests/TestFolders.h"
 
 #include <cstdlib>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+namespace
+{
+// Tests catch what is written to standard error, and a report of the sanitizers would end with them, unseen. Each has
+// this function in a library of its own.
+void SendReportsToStandardOutput()
+{
+	for (const char *library : {"libasan.so.8", "libubsan.so.1"})
+		if (void *loaded = dlopen(library, RTLD_NOW | RTLD_NOLOAD))
+			reinterpret_cast<void (*)(intptr_t)>(dlsym(loaded, "__sanitizer_set_report_fd"))(STDOUT_FILENO);
+}
+} // namespace
+
+// Their settings: a failed assertion is reported, too.
+extern "C" const char *__asan_default_options()
+{
+	return "handle_abort=1";
+}
 
 int main(int count, char **arguments)
 {
+	SendReportsToStandardOutput();
 	testing::InitGoogleTest(&count, arguments);
 	setenv("SDL_VIDEODRIVER", "offscreen", 0);
 	const std::filesystem::path save = MakeTemporaryFolder();

@@ -28,7 +28,8 @@ std::string ReadWholeFile(const std::filesystem::path &path)
 }
 
 TestFolders::TestFolders()
-    : m_Root(MakeTemporaryFolder()), m_sEarlierDisc(getenv("HALVECS_DISC")), m_sEarlierSave(getenv("HALVECS_SAVE"))
+    : m_Root(MakeTemporaryFolder()), m_sEarlierDisc(std::getenv("HALVECS_DISC")),
+      m_sEarlierSave(std::getenv("HALVECS_SAVE"))
 {
 	std::filesystem::create_directory(m_Root / "disc");
 	UseFolders(m_Root / "disc", m_Root / "save");

@@ -41,13 +41,12 @@
 #include "platform/wii/VibrationSystem.h"
 
 #include <cstdio>
-#include <cstring>
+#include <string_view>
 
 BaseApp *gBaseApp = nullptr;
 
 BaseApp::BaseApp()
 {
-	m_sClassName = "BaseApp";
 	gBaseApp = this;
 	SetName("app");
 }
@@ -114,7 +113,7 @@ int32_t BaseApp::InitApp(const char *commandText)
 	m_pCommander->RegisterCommandHandler(this);
 
 	CreateManagers();
-	m_viewport = {0, 0, static_cast<int32_t>(GetDisplayWidth()), static_cast<int32_t>(GetDisplayHeight()), 0, 1};
+	m_Viewport = {0, 0, static_cast<int32_t>(GetDisplayWidth()), static_cast<int32_t>(GetDisplayHeight()), 0, 1};
 	gKRRenderer->BeginStateBlock();
 	gKRRenderer->EndStateBlock(&m_nStateBlock);
 	gKRRenderer->ApplyStateBlock(m_nStateBlock);
@@ -168,21 +167,20 @@ void BaseApp::CreateManagers()
 void BaseApp::CreateWatchLines()
 {
 	XFont *font = m_pFontManager->GetXFont("arial", 12);
-	for (size_t i = 0; i < m_watchLines.size(); ++i)
+	for (size_t i = 0; i < m_WatchLines.size(); ++i)
 	{
-		m_watchLines[i] = new TextField("", font, 0xFFFFFFFF, TEXT_LINES | TEXT_LEFT);
-		m_watchLines[i]->SetFieldParent(m_pRootField);
-		m_watchLines[i]->ResizeTextField(0.88f, 0.7625f + 0.025f * static_cast<float>(i), 0.12f, 0.025f);
-		m_watchLines[i]->SetFieldDepth(5);
+		m_WatchLines[i] = new TextField("", font, 0xFFFFFFFF, TEXT_LINES | TEXT_LEFT);
+		m_WatchLines[i]->SetFieldParent(m_pRootField);
+		m_WatchLines[i]->ResizeTextField(0.88f, 0.7625f + 0.025f * static_cast<float>(i), 0.12f, 0.025f);
+		m_WatchLines[i]->SetFieldDepth(5);
 	}
 	m_pFontManager->ReleaseXFont(font);
 }
 
 void BaseApp::CleanManagers()
 {
-	MaterialCollisionTable *collisionTable = m_pCollisionTable.get();
-	if (collisionTable)
-		collisionTable->Cleanup();
+	if (m_pCollisionTable)
+		m_pCollisionTable->Cleanup();
 	for (Manager *manager : std::initializer_list<Manager *>{
 	         m_pWeaponManager.get(), m_pCharacterManager.get(), m_pAmmoManager.get(), m_pAnimationManager.get(),
 	         m_pLightManager.get(), m_pMeshManager.get(), m_pParticleManager.get(), m_pPhysicsManager.get(),
@@ -206,7 +204,6 @@ void BaseApp::MainLoop()
 	m_pFieldManager->ProcessFieldMessages();
 
 	Refresh(now);
-	++m_nFrameCounter;
 	m_fRefreshSeconds = static_cast<float>(OSGetTime() - started) / 1000;
 	if (m_bRender)
 		Render();
@@ -259,7 +256,7 @@ void BaseApp::Render()
 	const int64_t started = OSGetTime();
 	GetVideoDevice()->BeforeRender();
 	gKRRenderer->ApplyStateBlock(m_nStateBlock);
-	gKRRenderer->SetViewport(m_viewport);
+	gKRRenderer->SetViewport(m_Viewport);
 	UpdateHomeMenu(); // while it is open it draws in place of the fields, and takes the render flag
 	if (m_bRender)
 		m_pFieldManager->ProcessFieldRedraw(m_pRootField);
@@ -278,7 +275,7 @@ void BaseApp::SetPauseFlag(bool pause)
 		m_pTimeManager->Stop();
 	else
 	{
-		CloseField(m_pauseMenu);
+		CloseField(m_PauseMenu);
 		m_pTimeManager->Start();
 	}
 	m_pAudioManager->Pause(pause);
@@ -294,12 +291,12 @@ void BaseApp::CloseField(FieldHandle &field)
 }
 
 PopupMessageField *BaseApp::ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand,
-                                        const char *noCommand, bool option, bool)
+                                        const char *noCommand)
 {
 	SetPopupMessage(nullptr);
 	auto *message = new PopupMessageField(m_pRootField, nullptr, true);
 	SetPopupMessage(message);
-	message->Init(text, isKey, buttons, yesCommand, noCommand, option, false);
+	message->Init(text, isKey, buttons, yesCommand, noCommand, false, false);
 	message->SetFieldDepth(1000);
 	message->SetCloseMessage("app.closemessage()");
 	const bool onlyYes = yesCommand && *yesCommand && !(noCommand && *noCommand);
@@ -310,20 +307,20 @@ PopupMessageField *BaseApp::ShowMessage(const char *text, bool isKey, bool butto
 
 void BaseApp::SetPopupMessage(PopupMessageField *message)
 {
-	CloseField(m_popupMessage);
+	CloseField(m_PopupMessage);
 	if (message)
-		m_popupMessage = FieldHandle(message);
+		m_PopupMessage = FieldHandle(message);
 }
 
 PopupMessageField *BaseApp::GetPopupMessage() const
 {
-	return static_cast<PopupMessageField *>(m_popupMessage.Get());
+	return static_cast<PopupMessageField *>(m_PopupMessage.Get());
 }
 
 void BaseApp::SetOutText(const char *text, int32_t line)
 {
-	if (line >= 0 && line < WATCH_LINES && m_watchLines[line])
-		m_watchLines[line]->SetText(text, false);
+	if (line >= 0 && line < WATCH_LINES && m_WatchLines[line])
+		m_WatchLines[line]->SetText(text, false);
 }
 
 void BaseApp::UpdateAllFieldViewports()
@@ -338,7 +335,7 @@ void BaseApp::WriteFrameRate() const
 		return;
 	KRfprintf(file, "%f\n", static_cast<double>(m_fFramesPerSecond));
 	if (KRfclose(file))
-		fprintf(stderr, "frame.txt: the frame rate was not written\n");
+		std::fprintf(stderr, "frame.txt: the frame rate was not written\n");
 }
 
 void BaseApp::SetInputFocus(CommandHandler *focus)
@@ -393,6 +390,7 @@ int32_t BaseApp::HandleMenu(int32_t, int32_t item)
 
 int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
 {
+	const std::string_view whole = word;
 	const auto number = [&](int32_t index) { return arguments[index]->GetNumber(); };
 	const auto flag = [&](int32_t index) { return arguments[index]->GetBoolean(); };
 	const auto colour = [&](int32_t index) { return static_cast<uint8_t>(arguments[index]->GetSInt32()); };
@@ -423,13 +421,9 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 		GetVideoDevice()->SetBrightness(number(0));
 		return 0;
 	case FourCC("clea"):
-		if (!strcmp(word, "clearcolor"))
-		{
-			if (count == 4)
-				SetClearColor(255, colour(1), colour(2), colour(3));
-			return 0;
-		}
-		return strcmp(word, "clearflags") ? 1 : 0;
+		if (whole == "clearcolor" && count == 4)
+			SetClearColor(255, colour(1), colour(2), colour(3));
+		return whole == "clearcolor" || whole == "clearflags" ? 0 : 1;
 	case FourCC("clos"):
 		SetPopupMessage(nullptr);
 		return 0;
@@ -498,13 +492,12 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 
 int32_t BaseApp::GetConsoleVariable(const char *name, Variable *variable)
 {
-	if (!strcmp(name, "focus"))
+	const std::string_view wanted = name;
+	if (wanted == "focus")
 	{
 		variable->PointAt("input focus", Variable::Object, m_pInputFocus);
 		return 0;
 	}
-	if (!strcmp(name, "spref"))
-		m_fRefreshSeconds = 0;
 
 	static float noMemoryFigure = 0; // nobody counts memory on this machine
 	static uint32_t noFileFigure = 0;
@@ -530,7 +523,7 @@ int32_t BaseApp::GetConsoleVariable(const char *name, Variable *variable)
 	    {"renderer", Variable::Text, nullptr},
 	};
 	for (const auto &candidate : variables)
-		if (!strcmp(name, candidate.name))
+		if (wanted == candidate.name)
 		{
 			variable->PointAt(candidate.name, candidate.kind, candidate.field);
 			return 0;

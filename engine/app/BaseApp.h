@@ -7,6 +7,7 @@
 
 #include <array>
 #include <memory>
+#include <string>
 
 class AnimationManager;
 class BaseAppThreads;
@@ -58,12 +59,11 @@ public:
 	void HoldWorld(bool hold) { m_bWorldHeld = hold; }
 	bool IsWorldHeld() const { return m_bWorldHeld; }
 	void SetRenderFlag(bool render) { m_bRender = render; }
-	uint32_t GetFrameCounter() const { return m_nFrameCounter; }
 	void UpdateAllFieldViewports() override;
 
 	// The pop-up message box: opening one closes the one that is open. A text that is a key is looked up.
-	PopupMessageField *ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand,
-	                               const char *noCommand, bool, bool);
+	PopupMessageField *ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand = nullptr,
+	                               const char *noCommand = nullptr);
 	void SetPopupMessage(PopupMessageField *message); // null closes the one that is open
 	PopupMessageField *GetPopupMessage() const;       // null when none is open
 	void SetOutText(const char *text, int32_t line);  // watch lines 0 to 7
@@ -111,7 +111,7 @@ protected:
 	std::unique_ptr<Manager> m_pZoomManager;
 	std::unique_ptr<ProximityManager> m_pProximityManager;
 	std::unique_ptr<Environment> m_pEnvironment;
-	FieldHandle m_pauseMenu; // the game's, closed when the pause ends
+	FieldHandle m_PauseMenu; // the game's, closed when the pause ends
 
 	static void CloseField(FieldHandle &field);
 	Field *GetConsole() const { return m_pConsole; }
@@ -150,13 +150,12 @@ private:
 	std::unique_ptr<MaterialCollisionTable> m_pCollisionTable;
 
 	Field *m_pConsole = nullptr; // the field tree's, like the next
-	std::array<TextField *, WATCH_LINES> m_watchLines = {};
-	FieldHandle m_popupMessage;
+	std::array<TextField *, WATCH_LINES> m_WatchLines = {};
+	FieldHandle m_PopupMessage;
 	ViewPortField *m_pFocusView = nullptr;   // takes itself back when it dies
 	CommandHandler *m_pInputFocus = nullptr; // a node that dies takes the focus away first
 	uint32_t m_nStateBlock = 0;
 
-	uint32_t m_nFrameCounter = 0;
 	uint32_t m_nFramesRendered = 0; // in this second, like the next
 	uint32_t m_nPasses = 0;
 	int64_t m_tNextStatistics = 0;

@@ -12,15 +12,15 @@ constexpr KRAssetManager::SearchPriority DELIVERED_LIBRARIES = -1; // searched b
 
 void BaseAppThreads::PostLibrary(KRURLIndex *library)
 {
-	m_libraries.push_back(library);
+	m_Libraries.push_back(library);
 }
 
 void BaseAppThreads::ProcessNotifications()
 {
-	while (!m_libraries.empty())
+	while (!m_Libraries.empty())
 	{
-		KRURLIndex *library = m_libraries.front();
-		m_libraries.pop_front();
+		KRURLIndex *library = m_Libraries.front();
+		m_Libraries.pop_front();
 		gAssetManager->AddInputLibrary(library, DELIVERED_LIBRARIES);
 		library->Release();
 	}

@@ -12,7 +12,7 @@ public:
 	void ProcessNotifications();
 
 private:
-	std::deque<KRURLIndex *> m_libraries; // one reference each
+	std::deque<KRURLIndex *> m_Libraries; // one reference each
 };
 
 extern BaseAppThreads *gBaseAppThreads;

@@ -77,18 +77,18 @@ void KRPreferences::SetPref(PREF_TYPE type, uint32_t index, int32_t value)
 
 void KRPreferences::ApplyVideoPrefs() const
 {
-	gVeltraneEngine->SetBrightnessFromPref(GetPref(PREF_VIDEO, 0));
+	gVeltraneEngine->SetBrightnessFromPref(GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS));
 	if (!gWiimoteDevice)
 		return;
-	gWiimoteDevice->SetSensitivity(GetPref(PREF_VIDEO, 18));
-	gWiimoteDevice->SetDeadZoneScale(GetPref(PREF_VIDEO, 19));
+	gWiimoteDevice->SetSensitivity(GetPref(PREF_VIDEO, PREF_VIDEO_SENSITIVITY));
+	gWiimoteDevice->SetDeadZoneScale(GetPref(PREF_VIDEO, PREF_VIDEO_DEAD_ZONE));
 }
 
 void KRPreferences::ApplySoundPrefs() const
 {
-	const auto volume = [this](uint32_t index) { return static_cast<float>(GetPref(PREF_SOUND, index)) / 100; };
-	gAudioManager->SetGlobalMusicVolume(volume(0));
-	gAudioManager->SetGlobalSoundVolume(volume(1));
-	gAudioManager->SetGlobalVoiceVolume(volume(2));
-	gAudioManager->SetGlobalCOVoiceVolume(volume(2));
+	const auto volume = [this](PREF_SOUND_INDEX index) { return static_cast<float>(GetPref(PREF_SOUND, index)) / 100; };
+	gAudioManager->SetGlobalMusicVolume(volume(PREF_SOUND_MUSIC));
+	gAudioManager->SetGlobalSoundVolume(volume(PREF_SOUND_EFFECTS));
+	gAudioManager->SetGlobalVoiceVolume(volume(PREF_SOUND_VOICES));
+	gAudioManager->SetGlobalCOVoiceVolume(volume(PREF_SOUND_VOICES));
 }

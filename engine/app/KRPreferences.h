@@ -6,8 +6,24 @@
 enum PREF_TYPE : uint32_t
 {
 	PREF_FURTHER, // 4 values, never saved
-	PREF_SOUND,   // 4 values: music, effects and voices in percent; 1 when the remote's speaker is on
-	PREF_VIDEO    // 20 values: 0 brightness, 18 pointer sensitivity, 19 the pointer's dead zone, ...
+	PREF_SOUND,   // 4 values
+	PREF_VIDEO    // 20 values
+};
+
+// The places of those that count here
+enum PREF_SOUND_INDEX : uint32_t
+{
+	PREF_SOUND_MUSIC, // in percent, like the next two
+	PREF_SOUND_EFFECTS,
+	PREF_SOUND_VOICES,
+	PREF_SOUND_REMOTE_SPEAKER // 1 when it is on
+};
+enum PREF_VIDEO_INDEX : uint32_t
+{
+	PREF_VIDEO_BRIGHTNESS = 0,
+	PREF_VIDEO_DETAILS = 15, // 0 leaves out what only decorates
+	PREF_VIDEO_SENSITIVITY = 18,
+	PREF_VIDEO_DEAD_ZONE = 19 // of the pointer, like its sensitivity
 };
 
 // The player's settings, saved in "Options.txt" beside the profiles. Negative values mean "not set".

@@ -2,6 +2,7 @@
 
 #include "engine/files/KRAssetManager.h"
 
+#include <cctype>
 #include <cstdint>
 #include <cstdio>
 #include <strings.h>

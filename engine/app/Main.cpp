@@ -17,7 +17,7 @@ std::string JoinArguments(int count, char **arguments)
 	for (int i = 1; i < count; ++i)
 	{
 		const size_t blank = text.empty() ? 0 : 1;
-		if (text.size() + blank + strlen(arguments[i]) > MOST)
+		if (text.size() + blank + std::strlen(arguments[i]) > MOST)
 			continue;
 		text.append(blank, ' ').append(arguments[i]);
 	}
@@ -30,7 +30,7 @@ int main(int count, char **arguments)
 	ConsoleTuneMemory();
 	if (const std::string problem = WiiInit(); !problem.empty())
 	{
-		fprintf(stderr, "%s\n", problem.c_str());
+		std::fprintf(stderr, "%s\n", problem.c_str());
 		return 1;
 	}
 

@@ -55,7 +55,6 @@ PlatformApp::~PlatformApp()
 
 int32_t PlatformApp::InitApp(const char *)
 {
-	m_sApplicationName = "setup";
 	m_pVideoDevice = std::make_unique<VeltraneEngine>();
 	m_nDisplayWidth = m_pVideoDevice->GetDesktopDisplayWidth();
 	m_nDisplayHeight = m_pVideoDevice->GetDesktopDisplayHeight();
@@ -65,7 +64,6 @@ int32_t PlatformApp::InitApp(const char *)
 	gMakeMoviePlayer = []() -> std::unique_ptr<MoviePlayer> { return std::make_unique<KRMoviePlayer>(); };
 	m_pAssetManager = new KRAssetManager("AssetManager", "libs.txt");
 	InitLanguageStrings();
-	m_bInitialised = true;
 	return 0;
 }
 
@@ -103,7 +101,7 @@ void PlatformApp::SetClearColor(uint8_t alpha, uint8_t red, uint8_t green, uint8
 
 void PlatformApp::ForceUpdate()
 {
-	if (!m_bInitialised || !m_pRootField || !gKRRenderer)
+	if (!m_pRootField)
 		return;
 	m_pVideoDevice->BeforeRender();
 	gFieldManager->ProcessFieldRedraw(m_pRootField);

@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <string>
 
 class Field;
 class KRAssetManager;
@@ -30,7 +29,6 @@ public:
 	void Run();
 	void Quit() { m_bQuit = true; }
 	bool IsQuitting() const { return m_bQuit; }
-	bool IsInitialised() const { return m_bInitialised; }
 
 	virtual const char *GetLanguageString(const char *) { return nullptr; }
 	virtual void MainLoop() {}
@@ -43,22 +41,18 @@ public:
 	// Silence at once when one of the two buttons was pressed. Long loads call it too; the program ends after them.
 	void WiiHandleResetAndPowerButtons();
 
-	const char *GetClassName() const { return m_sClassName.c_str(); }
-	// The start script is the file of this name with ".txt" appended.
-	const char *GetApplicationName() const { return m_sApplicationName.c_str(); }
+	const char *GetApplicationName() const { return "setup"; } // with ".txt" behind it the start script's
 	VeltraneEngine *GetVideoDevice() const { return m_pVideoDevice.get(); }
 	uint32_t GetDisplayWidth() const { return m_nDisplayWidth; }
 	uint32_t GetDisplayHeight() const { return m_nDisplayHeight; }
 	float GetPixelAspect() const { return m_fPixelAspect; }
 	// How much narrower than on a 4:3 screen a shape must be drawn to look the same: 0.75 on a 16:9 one.
 	float GetWideScreenFactor() const;
-	const KRVIEWPORT &GetViewport() const { return m_viewport; }
+	const KRVIEWPORT &GetViewport() const { return m_Viewport; }
 
 protected:
-	std::string m_sClassName;
-	std::string m_sApplicationName;
 	Field *m_pRootField = nullptr; // the field manager's
-	KRVIEWPORT m_viewport;
+	KRVIEWPORT m_Viewport;
 	bool m_bQuit = false;
 
 private:
@@ -67,7 +61,6 @@ private:
 	uint32_t m_nDisplayWidth = 640;
 	uint32_t m_nDisplayHeight = 480;
 	float m_fPixelAspect = 1;
-	bool m_bInitialised = false;
 };
 
 extern PlatformApp *gPlatformApp;

@@ -6,8 +6,8 @@
 #include "platform/console/console.h"
 #include "platform/console/os.h"
 
-#include <cstring>
 #include <ctime>
+#include <string_view>
 
 TimeManager *gTimeManager = nullptr;
 
@@ -117,7 +117,7 @@ int32_t TimeManager::HandleCommand(const char *word, Variable **arguments, int32
 		Stop();
 		return 0;
 	case FourCC("ticks"):
-		if (std::strcmp(word, "ticks") != 0)
+		if (std::string_view(word) != "ticks")
 			return 1;
 		if (count)
 			SetTime(KRAbsoluteTime(arguments[0]->GetUInt32()));
@@ -128,13 +128,14 @@ int32_t TimeManager::HandleCommand(const char *word, Variable **arguments, int32
 
 int32_t TimeManager::GetConsoleVariable(const char *name, Variable *variable)
 {
-	if (std::strcmp(name, "ticks") == 0)
+	const std::string_view wanted = name;
+	if (wanted == "ticks")
 	{
 		m_nTicks = static_cast<uint32_t>(m_tGame.GetValue());
 		variable->PointAt("ticks", Variable::UInt32, &m_nTicks);
 		return 0;
 	}
-	if (std::strcmp(name, "secs") == 0)
+	if (wanted == "secs")
 	{
 		m_fSeconds = static_cast<float>(m_tGame.GetValue()) / 1000;
 		variable->PointAt("seconds", Variable::Float, &m_fSeconds);

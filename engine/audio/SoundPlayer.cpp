@@ -145,7 +145,7 @@ void SoundPlayer::SetPosition(float x, float y, float z)
 
 void SoundPlayer::SetReverb(float level)
 {
-	if (gPreferences.GetPref(PREF_VIDEO, 15) != 0) // the player may have switched such details off
+	if (gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_DETAILS) != 0)
 		m_fReverb = level;
 }
 
@@ -156,7 +156,7 @@ void SoundPlayer::Reserve(int32_t id, bool is3D, bool noLoad, SOUND_REMOTE_TYPE 
 	m_nSoundID = id;
 	m_b3D = is3D;
 	m_bNoLoad = noLoad;
-	m_nRemote = gPreferences.GetPref(PREF_SOUND, 3) == 1 ? remote : SOUND_REMOTE_NONE;
+	m_nRemote = gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER) == 1 ? remote : SOUND_REMOTE_NONE;
 	m_fVolume = is3D ? 1.0f : 0.5f;
 	m_fReverb = 0;
 	m_vPosition = {};

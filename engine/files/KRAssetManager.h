@@ -1,9 +1,9 @@
 #pragma once
 
-#include <vector>
-
 #include "engine/files/KRResource.h"
 #include "engine/files/KRURL.h"
+
+#include <vector>
 
 class KRResourceFile;
 class KRStringList;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/files/KRURL.h"
+
 #include <cstdint>
 #include <string>
 
@@ -12,7 +14,7 @@ public:
 
 	virtual bool Close() = 0;
 	virtual bool IsValid() const = 0;
-	virtual uint32_t GetType() const = 0;
+	virtual KRFileType GetType() const = 0;
 	virtual uint32_t Tell() = 0;
 	virtual uint32_t Size() = 0;
 	virtual bool Seek(int32_t offset, int32_t origin) = 0;

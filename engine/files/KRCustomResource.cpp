@@ -5,6 +5,7 @@
 #include "engine/foundation/KRText.h"
 
 #include <algorithm>
+#include <cctype>
 #include <unordered_map>
 
 namespace

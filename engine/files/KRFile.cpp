@@ -94,7 +94,7 @@ uint32_t KRFile::Write(const void *source, uint32_t itemSize, uint32_t count)
 
 uint32_t KRFile::WriteString(const char *text)
 {
-	return Write(text, 1, static_cast<uint32_t>(strlen(text)));
+	return Write(text, 1, static_cast<uint32_t>(std::strlen(text)));
 }
 
 uint32_t KRFile::Format(const char *format, ...)
@@ -195,9 +195,9 @@ bool KRFile::IsValid() const
 	return m_pFile && m_pFile->IsValid();
 }
 
-uint32_t KRFile::GetType() const
+KRFileType KRFile::GetType() const
 {
-	return m_pFile ? m_pFile->GetType() : 0;
+	return m_pFile ? m_pFile->GetType() : KRFILE_ANY;
 }
 
 const char *KRFile::GetFileName() const

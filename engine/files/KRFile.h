@@ -7,6 +7,7 @@
 
 class KRBaseFile;
 class KRURL;
+enum KRFileType : uint32_t;
 
 // Everything that is read or written passes through one of these: a file of the disc or of the save folder, a block of
 // memory, or a window of another file. An empty handle answers every question with 0 and reads nothing.
@@ -59,7 +60,7 @@ public:
 	int32_t Error() const;
 	bool Success() const { return m_pFile && Error() == 0; }
 	bool IsValid() const;
-	uint32_t GetType() const; // a KRFileType, 0 for an empty handle
+	KRFileType GetType() const; // KRFILE_ANY for an empty handle
 	const char *GetFileName() const;
 	void SetFileName(const char *name);
 

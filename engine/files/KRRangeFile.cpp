@@ -59,7 +59,7 @@ KRMemoryFile::KRMemoryFile(const void *data, uint32_t size, const char *name, co
 
 uint32_t KRMemoryFile::Fetch(void *destination, uint32_t size)
 {
-	memcpy(destination, m_pData + m_nPosition, size);
+	std::memcpy(destination, m_pData + m_nPosition, size);
 	return size;
 }
 

@@ -34,7 +34,7 @@ class KRMemoryFile : public KRRangeFile
 public:
 	KRMemoryFile(const void *data, uint32_t size, const char *name, const KRTOCRecord *record);
 
-	uint32_t GetType() const override { return 2; }
+	KRFileType GetType() const override { return KRFILE_MEMORY; }
 
 private:
 	uint32_t Fetch(void *destination, uint32_t size) override;
@@ -50,7 +50,7 @@ public:
 	KRSubFile(KRFile *parent, uint32_t start, uint32_t size, const char *name);
 
 	bool IsValid() const override;
-	uint32_t GetType() const override { return 3; }
+	KRFileType GetType() const override { return KRFILE_RANGE; }
 
 private:
 	uint32_t Fetch(void *destination, uint32_t size) override;

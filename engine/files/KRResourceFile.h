@@ -1,9 +1,9 @@
 #pragma once
 
-#include <vector>
-
 #include "engine/files/KRFile.h"
 #include "engine/files/KRResource.h"
+
+#include <vector>
 
 // The packages that a file has met, and the places that wait for a resource of one of them.
 class KRResourceIndex

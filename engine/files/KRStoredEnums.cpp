@@ -28,10 +28,10 @@ bool ConvertAll(const void *source, void *destination, uint32_t count, Convert c
 	for (uint32_t i = 0; i < count; ++i)
 	{
 		uint32_t value;
-		memcpy(&value, static_cast<const char *>(source) + sizeof(value) * i, sizeof(value));
+		std::memcpy(&value, static_cast<const char *>(source) + sizeof(value) * i, sizeof(value));
 		if (!convert(value))
 			return false;
-		memcpy(static_cast<char *>(destination) + sizeof(value) * i, &value, sizeof(value));
+		std::memcpy(static_cast<char *>(destination) + sizeof(value) * i, &value, sizeof(value));
 	}
 	return true;
 }

@@ -13,8 +13,8 @@ constexpr int32_t SEEK_FAILED = 0x9A2112;
 
 KRStreamFile::KRStreamFile(const char *path, const char *mode) : KRBaseFile(path)
 {
-	const bool appends = strchr(mode, 'a') != nullptr;
-	const bool writes = appends || strchr(mode, 'w');
+	const bool appends = std::strchr(mode, 'a') != nullptr;
+	const bool writes = appends || std::strchr(mode, 'w');
 	if (!writes && DVDOpen(path, &m_Disc))
 	{
 		m_nMedium = DISC;

@@ -13,7 +13,7 @@ public:
 
 	bool Close() override;
 	bool IsValid() const override { return m_nMedium != CLOSED; }
-	uint32_t GetType() const override { return 1; }
+	KRFileType GetType() const override { return KRFILE_STREAM; }
 	uint32_t Tell() override { return IsValid() ? m_nPosition : UINT32_MAX; }
 	uint32_t Size() override { return m_nSize; }
 	bool Seek(int32_t offset, int32_t origin) override;

@@ -22,7 +22,7 @@ uint32_t ReadValues(KRFile *file, T *values, uint32_t count)
 {
 	static_assert(std::is_trivially_copyable_v<T>);
 	const uint32_t got = file->Read(values, sizeof(T), count);
-	memset(static_cast<void *>(values + got), 0, sizeof(T) * (size_t(count) - got));
+	std::memset(static_cast<void *>(values + got), 0, sizeof(T) * (size_t(count) - got));
 	return got * uint32_t(sizeof(T));
 }
 
@@ -230,10 +230,9 @@ uint32_t Writesize_t(KRFile *file, const uint32_t *values, uint32_t count)
 bool ReadKRString(KRFile *file, std::string *text)
 {
 	uint32_t length;
-	const bool whole = ReadCount(file, &length, 1);
+	const bool fits = ReadCount(file, &length, 1);
 	text->resize(length);
-	ReadChar(file, text->data(), length);
-	return whole;
+	return fits && ReadChar(file, text->data(), length) == length;
 }
 
 bool WriteKRString(KRFile *file, const std::string &text)

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <cstdint>
-#include <string>
-
 #include "engine/files/KRStoredEnums.h"
 #include "engine/foundation/KRTypes.h"
+
+#include <cstdint>
+#include <string>
 
 class KRFile;
 enum KRFileType : uint32_t;

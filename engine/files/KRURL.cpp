@@ -22,7 +22,7 @@ bool KRURL::Define(const KRURL &source, const char *prefix, const char *extensio
 		if (!prefix || !extension)
 			return false;
 		std::string path; // put together in one piece: every look-up of an asset comes through here
-		path.reserve(strlen(prefix) + source.name.size() + strlen(extension) + 1);
+		path.reserve(std::strlen(prefix) + source.name.size() + std::strlen(extension) + 1);
 		path.append(prefix).append(source.name).append(1, '.').append(extension);
 		*this = {};
 		type = KRFILE_STREAM;

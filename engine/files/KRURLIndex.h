@@ -1,10 +1,10 @@
 #pragma once
 
-#include <optional>
-#include <vector>
-
 #include "engine/files/KRResource.h"
 #include "engine/files/KRURL.h"
+
+#include <optional>
+#include <vector>
 
 class KRStringList;
 

@@ -43,21 +43,14 @@ const char *KRString::SubStringMatch(const char *text, bool ignoreCase) const
 
 bool KRString::Read(KRFile *file)
 {
-	m_sText.clear();
-	uint32_t length;
-	if (!file || !ReadCount(file, &length, 1))
-		return false;
-	std::string text(length, 0);
-	if (length && ReadChar(file, text.data(), length) != length)
-		return false;
-	m_sText = text.c_str();
-	return true;
+	const bool whole = file && ReadKRString(file, &m_sText);
+	m_sText.resize(whole ? std::strlen(GetText()) : 0); // nobody would see what stands behind a zero byte
+	return whole;
 }
 
 bool KRString::Write(KRFile *file) const
 {
-	const uint32_t length = static_cast<uint32_t>(m_sText.size());
-	return file && WriteUInt32(file, &length) && (!length || WriteChar(file, GetText(), length) == length);
+	return file && WriteKRString(file, m_sText);
 }
 
 void KRString::RemoveFileExtension()

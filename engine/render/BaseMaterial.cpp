@@ -277,7 +277,7 @@ bool BaseMaterial::IsLightmapped(uint32_t renderFlags) const
 void BaseMaterial::SetTextureMap(TextureMap &map, uint32_t stage, int32_t coordinate, KRAbsoluteTime now)
 {
 	map.Update(now);
-	gTextureManager->SetTexture(stage, map.GetTexture());
+	gTextureManager->SetTexture(stage, map.GetTexture(), map.m_bRepeats);
 	if (coordinate >= 0)
 		gKRRenderer->SetTransform(KRTRANSFORM_TEXTURE0 + coordinate, map.m_Transform, map.m_bDefaultTransform);
 	else

@@ -143,7 +143,8 @@ void RenderUtility::DrawScreenSpacePolygon(int32_t texture, const KRFLOATRECT *t
 	};
 
 	gKRRenderer->SetCurrentMaterialColor(ToColor(color));
-	m_pScreenMaterial->SetTexture(texture);
+	const bool repeats = from.left < 0 || from.top < 0 || from.right > 1 || from.bottom > 1;
+	m_pScreenMaterial->SetTexture(texture, repeats);
 	m_pScreenMaterial->SetupPass(0, 0, {});
 	gKRRenderer->SetTransformIdentity(KRTRANSFORM_WORLD);
 	GXDrawVertices(GXQuads, corners, 4);

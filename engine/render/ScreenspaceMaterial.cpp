@@ -22,6 +22,12 @@ uint32_t ScreenspaceMaterial::Write(KRFile *file) const
 	return file->Success();
 }
 
+void ScreenspaceMaterial::SetTexture(int32_t texture, bool repeats)
+{
+	m_Map.BorrowTexture(texture);
+	m_Map.m_bRepeats = repeats;
+}
+
 int32_t ScreenspaceMaterial::SetupPass(uint32_t, int32_t pass, KRAbsoluteTime now)
 {
 	if (pass > 0)

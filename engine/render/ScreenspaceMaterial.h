@@ -13,7 +13,7 @@ public:
 	// Without a texture, the quad multiplies the picture by the renderer's material colour.
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
-	void SetTexture(int32_t texture) { m_Map.BorrowTexture(texture); } // stays the caller's; -1 for none
+	void SetTexture(int32_t texture, bool repeats = false); // stays the caller's; -1 for none
 
 private:
 	TextureMap m_Map;

@@ -144,7 +144,7 @@ void TextureManager::ReleaseTexture(int32_t id)
 	std::replace(std::begin(m_aBound), std::end(m_aBound), id, -1); // the next one in this slot is another picture
 }
 
-void TextureManager::SetTexture(uint32_t stage, int32_t id)
+void TextureManager::SetTexture(uint32_t stage, int32_t id, bool repeats)
 {
 	if (stage >= std::size(m_aBound))
 		return;
@@ -152,9 +152,13 @@ void TextureManager::SetTexture(uint32_t stage, int32_t id)
 		id = m_nWhite;
 	if (!Find(id))
 		id = m_nMissing;
-	if (id == m_aBound[stage] || !Find(id))
+	if (!Find(id))
 		return;
-	GXLoadTexObj(m_aTextures[id].picture, stage);
+	GXTexObj &picture = m_aTextures[id].picture;
+	if (id == m_aBound[stage] && repeats == picture.repeat)
+		return;
+	picture.repeat = repeats;
+	GXLoadTexObj(picture, stage);
 	m_aBound[stage] = id;
 }
 

@@ -20,8 +20,9 @@ public:
 	void AddRefTexture(int32_t id);
 	void ReleaseTexture(int32_t id);
 
-	// For the draws that follow. -1 shows "missingtexture", ids below that show "white".
-	void SetTexture(uint32_t stage, int32_t id);
+	// For the draws that follow. -1 shows "missingtexture", ids below that show "white". Beyond its edges the picture
+	// repeats, or their texels go on: then no edge shows a line of the opposite one where it is enlarged.
+	void SetTexture(uint32_t stage, int32_t id, bool repeats = true);
 	void ResetTexturesSet(); // after others have bound textures past this manager
 
 	const char *GetTextureName(int32_t id) const; // null when there is no such texture

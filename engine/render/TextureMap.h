@@ -63,6 +63,8 @@ public:
 	// As most files have it: still, and one picture further down, which changes nothing. It need not be sent again.
 	bool m_bDefaultTransform = false;
 
+	bool m_bRepeats = true; // or its edges go on beyond them; whoever draws with the map decides, files do not
+
 	// Stored, and without an effect here: each texture decides how it is filtered.
 	uint32_t m_dwStage = 0;
 	float m_fMipBias = -1;

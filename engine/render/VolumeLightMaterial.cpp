@@ -9,6 +9,7 @@
 
 VolumeLightMaterial::VolumeLightMaterial(const char *name) : BaseMaterial(11, name)
 {
+	m_BeamMap.m_bRepeats = false; // or the lamp would shine at the beam's far end
 	if (gTextureManager)
 		m_BeamMap.SetTexture(gTextureManager->AcquireTexture("ffvlmap1"));
 }

@@ -22,10 +22,3 @@ CommandHandler *Environment::GetFocusHandler()
 {
 	return gBaseApp->GetInputFocus();
 }
-
-int32_t Environment::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
-{
-	if (*word == '{' || *word == '}')
-		return 0; // the braces around a node script's commands
-	return CommandHandler::HandleCommand(word, arguments, count, result) ? 0 : 1;
-}

@@ -20,7 +20,7 @@ public:
 	void MoveToScene(Node &, const char *) override {}
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("Envi"); }
-	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+	int32_t HandleCommand(const char *, Variable **, int32_t, Variable *) override { return 1; } // knows no word
 };
 
 extern Environment *gEnvironment;

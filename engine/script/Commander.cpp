@@ -43,18 +43,18 @@ uint32_t PackColor(Variable **channels, uint32_t alpha)
 
 void Trace(const char *when, const char *text)
 {
-	fprintf(stderr, "[%lld] %s: %s\n", static_cast<long long>(Now().GetValue()), when, text);
+	std::fprintf(stderr, "[%lld] %s: %s\n", static_cast<long long>(Now().GetValue()), when, text);
 }
 
 void CreateEmptyFile(const std::string &name)
 {
 	if (KRFile *file = KRfopen(name.c_str(), "wb"))
 		if (KRfclose(file) != 0)
-			fprintf(stderr, "log file %s could not be written\n", name.c_str());
+			std::fprintf(stderr, "log file %s could not be written\n", name.c_str());
 }
 } // namespace
 
-Commander::Commander() : m_pRoot(std::make_unique<Scope>("commander")), m_bTrace(getenv("HALVECS_TRACE"))
+Commander::Commander() : m_pRoot(std::make_unique<Scope>("commander")), m_bTrace(std::getenv("HALVECS_TRACE"))
 {
 	gCommander = this;
 	RegisterAs("com");
@@ -169,10 +169,10 @@ void Commander::ParseCommandLine(const char *text)
 	std::string line = text; // a copy: the first command may end whoever owns the text
 	for (char *statement = line.data();; ++statement)
 	{
-		statement += strspn(statement, " \t");
-		if (strchr("#{}", *statement)) // a comment, a block's brace, or the end
+		statement += std::strspn(statement, " \t");
+		if (std::strchr("#{}", *statement)) // a comment, a block's brace, or the end
 			return;
-		const size_t length = strcspn(statement, ";");
+		const size_t length = std::strcspn(statement, ";");
 		const bool more = statement[length] == ';' && length <= MAX_STATEMENT;
 		if (length > MAX_STATEMENT)
 			Report(statement, "is longer than 511 characters and was cut");
@@ -417,7 +417,7 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 			KRSeedRand(count == 1 ? arguments[0]->GetUInt32() : static_cast<uint32_t>(Now().GetValue()));
 		return 0;
 
-	// The console's entry and looks
+	// The console's picture
 	case FourCC("ente"):
 		if (m_pScreen)
 		{
@@ -445,6 +445,12 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 		else if (m_pScreen)
 			m_pScreen->SetBackgroundColor(count < 4 ? 0 : PackColor(arguments + 1, arguments[0]->GetSInt32()));
 		return 0;
+	case FourCC("clea"):
+		if (whole != "clear")
+			return 1;
+		if (m_pScreen)
+			m_pScreen->ClearLines();
+		return 0;
 
 	// The log files are made, and stay empty: nothing is logged there.
 	case FourCC("docu"):
@@ -455,14 +461,10 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 			return 1;
 		CreateEmptyFile(text(0));
 		return 0;
-
-	// Accepted without an effect
-	case FourCC("clea"):
-		if (m_pScreen && whole == "clear")
-			m_pScreen->ClearLines();
-		return whole == "clear" ? 0 : 1;
 	case FourCC("loge"):
 		return whole == "logend" ? 0 : 1;
+
+	// Accepted without an effect
 	case FourCC("dnar"):
 	case FourCC("help"):
 	case FourCC("post"):
@@ -489,7 +491,7 @@ void Commander::WriteHelp(const std::string &name)
 	std::string file, commands;
 	if (name.empty())
 	{
-		file = gPlatformApp ? gPlatformApp->GetClassName() : "commands";
+		file = "BaseApp";
 		std::set<uint32_t> types;
 		for (const auto &[known, handler] : m_Order)
 			if (types.insert(handler->GetCommandHandlerType()).second)
@@ -518,11 +520,11 @@ void Commander::Report(const std::string &text, const char *complaint)
 	std::string shown = text.substr(0, MAX_SHOWN);
 	std::replace_if(
 	    shown.begin(), shown.end(), [](char c) { return c < ' ' || c > '~'; }, '?');
-	fprintf(stderr, "%s: \"%s\" %s\n", place.empty() ? "command line" : place.c_str(), shown.c_str(), complaint);
+	std::fprintf(stderr, "%s: \"%s\" %s\n", place.empty() ? "command line" : place.c_str(), shown.c_str(), complaint);
 }
 
 void Commander::StaticPostNewDebugLine(const char *text)
 {
 	if (gCommander && gCommander->m_bTrace)
-		fprintf(stderr, "%s\n", text);
+		std::fprintf(stderr, "%s\n", text);
 }

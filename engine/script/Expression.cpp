@@ -32,7 +32,7 @@ constexpr const char *DECLARATIONS[] = {"static", "string", "uint32", "uint16", 
 
 bool BeginsWith(const char *text, const char *keyword)
 {
-	return strncmp(text, keyword, strlen(keyword)) == 0;
+	return std::strncmp(text, keyword, std::strlen(keyword)) == 0;
 }
 
 // Only the keyword's own length counts: a variable called "floaty" cannot stand first.
@@ -50,7 +50,7 @@ bool IsStatementEnd(char character)
 // Null for a quote without an end, which means nothing.
 char *FindClosingQuote(char *text)
 {
-	return *text == '"' ? strchr(text + 1, '"') : nullptr;
+	return *text == '"' ? std::strchr(text + 1, '"') : nullptr;
 }
 } // namespace
 
@@ -143,7 +143,10 @@ bool Expression::AddToOperator(char character)
 		m_nOperator = QUOTIENT;
 		return true;
 	case '=':
-		m_nOperator += m_nOperator == ASSIGN ? EQUAL - ASSIGN : m_nOperator > EQUAL ? EQUAL : ASSIGN;
+		if (m_nOperator == ASSIGN)
+			m_nOperator = EQUAL;
+		else
+			m_nOperator += m_nOperator > EQUAL ? EQUAL : ASSIGN;
 		return true;
 	case '<':
 	case '>':
@@ -266,7 +269,7 @@ void Function::Evaluate(Variable &result)
 	}
 	// Found only now, for an argument's call may end a handler.
 	CommandHandler *handler = gCommander->FindCommandHandler(m_pCall, true);
-	const char *dot = strchr(m_pCall, '.');
+	const char *dot = std::strchr(m_pCall, '.');
 	if (handler->HandleCommand(dot ? dot + 1 : m_pCall, arguments, m_nCount, &result) != 0)
 		Commander::StaticPostNewDebugLine(StrFormat("%s was not handled", m_pCall));
 }

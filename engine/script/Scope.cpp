@@ -14,13 +14,13 @@ constexpr const char *ELSE = "} else {";
 
 const char *SkipLine(const char *text)
 {
-	text += strcspn(text, LINE_BREAKS);
-	return text + strspn(text, LINE_BREAKS);
+	text += std::strcspn(text, LINE_BREAKS);
+	return text + std::strspn(text, LINE_BREAKS);
 }
 
 bool IsElse(const char *text)
 {
-	return strncmp(text, ELSE, strlen(ELSE)) == 0;
+	return std::strncmp(text, ELSE, std::strlen(ELSE)) == 0;
 }
 } // namespace
 
@@ -77,13 +77,13 @@ void Scope::SetArgument(size_t index, const char *text)
 void Scope::RunScript(const std::string &name, const char *text)
 {
 	const ScriptRun run;
-	RunLines({name, text}, text, text + strlen(text));
+	RunLines({name, text}, text, text + std::strlen(text));
 }
 
 void Scope::RunLines(const Script &script, const char *from, const char *end)
 {
 	// The start script runs in the outermost scope, and one of its lines may run another file there.
-	const Reader outer = std::exchange(m_Reader, {&script, from, from + strspn(from, LINE_BREAKS)});
+	const Reader outer = std::exchange(m_Reader, {&script, from, from + std::strspn(from, LINE_BREAKS)});
 	while (m_Reader.next < end)
 	{
 		m_Reader.line = m_Reader.next;
@@ -99,7 +99,7 @@ void Scope::RunLines(const Script &script, const char *from, const char *end)
 
 std::string Scope::ReadLine() const
 {
-	const std::string_view text(m_Reader.line, strcspn(m_Reader.line, LINE_BREAKS));
+	const std::string_view text(m_Reader.line, std::strcspn(m_Reader.line, LINE_BREAKS));
 	std::string line;
 	for (size_t i = 0; i < text.size() && line.size() <= MAX_LINE; ++i)
 	{
@@ -147,16 +147,16 @@ Scope::Block Scope::FindBlock(const char *header) const
 	const char *lineStart = header;
 	for (const char *c = header; *c; ++c)
 	{
-		const bool lineBreak = strchr(LINE_BREAKS, *c);
+		const bool lineBreak = std::strchr(LINE_BREAKS, *c);
 		if (lineBreak)
 			lineStart = c + 1;
 		if (*c == '{' || (lineBreak && depth == 0))
 			++depth;
 		else if (*c == '}' && depth > 0 && --depth == 0)
-			return {lineStart, IsElse(c) ? c : c + 1 + strspn(c + 1, LINE_BREAKS)};
+			return {lineStart, IsElse(c) ? c : c + 1 + std::strspn(c + 1, LINE_BREAKS)};
 	}
-	gCommander->Report(std::string(header, strcspn(header, LINE_BREAKS)), "begins a block without an end");
-	const char *end = header + strlen(header);
+	gCommander->Report(std::string(header, std::strcspn(header, LINE_BREAKS)), "begins a block without an end");
+	const char *end = header + std::strlen(header);
 	return {end, end};
 }
 

@@ -13,7 +13,7 @@ namespace
 // Lists are written by hand: blanks, slashes and line ends are no part of a name.
 std::string KeepNameCharacters(std::string text)
 {
-	std::erase_if(text, [](unsigned char c) { return !isalnum(c) && c != '_'; });
+	std::erase_if(text, [](unsigned char c) { return !std::isalnum(c) && c != '_'; });
 	return text;
 }
 } // namespace

@@ -57,13 +57,13 @@ template <class Value>
 Value Read(const void *data)
 {
 	Value value;
-	memcpy(&value, data, sizeof(value));
+	std::memcpy(&value, data, sizeof(value));
 	return value;
 }
 
 int64_t ReadInteger(const char *text)
 {
-	return std::clamp<int64_t>(strtoll(text, nullptr, 10), INT32_MIN, UINT32_MAX);
+	return std::clamp<int64_t>(std::strtoll(text, nullptr, 10), INT32_MIN, UINT32_MAX);
 }
 } // namespace
 
@@ -167,7 +167,7 @@ std::string Variable::Output() const
 void Variable::SetNumber(float number)
 {
 	if (m_Kind == Float)
-		memcpy(m_pData, &number, sizeof(number));
+		std::memcpy(m_pData, &number, sizeof(number));
 	else if (m_Kind == Text)
 		*static_cast<std::string *>(m_pData) = StrFormat("%f", number);
 	else if (!(m_Kind & NUMERIC_KINDS))
@@ -192,11 +192,11 @@ void Variable::CreateFromText(const char *text)
 		else if (m_Kind == Text)
 			BecomeText(GetText());
 		else if (m_Kind & ~(Object | RawData))
-			m_pData = memcpy(m_Own, m_pData, SizeOf(m_Kind));
+			m_pData = std::memcpy(m_Own, m_pData, SizeOf(m_Kind));
 		return;
 	}
 	char *end;
-	const float number = strtof(text, &end);
+	const float number = std::strtof(text, &end);
 	if (end == text)
 		PointAt(m_sName, None, nullptr);
 	else if (*text == '-' && number == static_cast<float>(ToSInt32(number)))
@@ -215,7 +215,7 @@ void Variable::SetFromText(const char *text)
 		stored = std::string(text, strnlen(text, stored.size()));
 	}
 	else if (m_Kind == Float)
-		SetNumber(strtof(text, nullptr));
+		SetNumber(std::strtof(text, nullptr));
 	else if (m_Kind == Hex || !(m_Kind & NUMERIC_KINDS))
 	{
 		const std::string name = m_sName; // a handler's variable would bring its own
@@ -224,7 +224,7 @@ void Variable::SetFromText(const char *text)
 	}
 	else
 	{
-		if (strtof(text, nullptr) < 0)
+		if (std::strtof(text, nullptr) < 0)
 			m_Kind = SignedKind(m_Kind);
 		StoreInteger(ReadInteger(text));
 	}
@@ -251,14 +251,14 @@ bool Variable::PointAtConsoleVariable(const char *text)
 		return false;
 	m_Kind = None; // some handlers know every name and have no value for it
 	m_pData = nullptr;
-	const char *dot = strchr(text, '.');
+	const char *dot = std::strchr(text, '.');
 	return handler->GetConsoleVariable(dot ? dot + 1 : text, this) == 0;
 }
 
 // The low bits, as many as the kind has.
 void Variable::StoreInteger(int64_t value)
 {
-	memcpy(m_pData, &value, SizeOf(m_Kind));
+	std::memcpy(m_pData, &value, SizeOf(m_Kind));
 }
 
 template <class Value>
@@ -266,7 +266,7 @@ void Variable::Become(Kind kind, Value value)
 {
 	static_assert(sizeof(value) <= sizeof(m_Own));
 	m_Kind = kind;
-	m_pData = memcpy(m_Own, &value, sizeof(value));
+	m_pData = std::memcpy(m_Own, &value, sizeof(value));
 }
 
 void Variable::BecomeText(const char *text)
@@ -280,7 +280,7 @@ int32_t Variable::CompareTo(const Variable &other) const
 {
 	const auto compare = [](auto a, auto b) { return (a > b) - (a < b); };
 	if (m_Kind == Text && other.m_Kind == Text)
-		return strcmp(GetText(), other.GetText());
+		return std::strcmp(GetText(), other.GetText());
 	if (!(m_Kind & NUMERIC_KINDS) || !(other.m_Kind & NUMERIC_KINDS))
 		return -2;
 	if (m_Kind == Float || other.m_Kind == Float)
@@ -338,7 +338,7 @@ int32_t Variable::SetToResult(const Variable &a, const Variable &b, Operation op
 	};
 	const KRVECTOR3 x = components(a), y = components(b);
 	const KRVECTOR3 vector{operation(x.x, y.x), operation(x.y, y.y), operation(x.z, y.z)};
-	memcpy(m_pData, &vector, sizeof(vector));
+	std::memcpy(m_pData, &vector, sizeof(vector));
 	return 0;
 }
 

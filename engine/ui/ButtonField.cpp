@@ -108,8 +108,7 @@ int32_t ButtonField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, f
 {
 	if (code != 0 || !(held & SELECT_HELD))
 		return 0;
-	if (IsFieldEnabled())
-		Press();
+	Press();
 	return 1;
 }
 

@@ -11,6 +11,8 @@
 #include "platform/wii/InputManager.h"
 #include "platform/wii/MouseDevice.h"
 
+#include <algorithm>
+
 namespace
 {
 constexpr int32_t MAX_LINES = 24;
@@ -108,6 +110,7 @@ int32_t ConsoleField::FieldKey(int32_t pressed, int32_t code)
 		m_Lines.push_back(GetEntry());
 		if (m_Lines.size() > MAX_LINES)
 			m_Lines.pop_front();
+		m_nRecalled = 0;
 		Queue("com.enter()");
 	}
 	else if (code == KEY_ESCAPE)
@@ -117,9 +120,23 @@ int32_t ConsoleField::FieldKey(int32_t pressed, int32_t code)
 	return 1;
 }
 
+int32_t ConsoleField::FieldMenu(int32_t action, int32_t)
+{
+	if (action == MENU_BACK)
+		SetFieldVisible(false);
+	if (action != MENU_UP && action != MENU_DOWN)
+		return 1;
+	const auto lines = static_cast<int32_t>(m_Lines.size());
+	m_nRecalled = std::clamp(m_nRecalled + (action == MENU_UP ? 1 : -1), 0, lines);
+	SetEntry(m_nRecalled ? m_Lines[lines - m_nRecalled].c_str() : "");
+	return 1;
+}
+
 int32_t ConsoleField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, float y, float)
 {
-	if (code != 0 || !(held & SELECT_HELD))
+	if (code != 0)
+		return 0; // it comes back as a menu action
+	if (!(held & SELECT_HELD))
 		return 1;
 	const int32_t row = ToSInt32((1 - GlobalToLocalHeight(y)) / m_fLineHeight); // 0 is the entry
 	if (row >= 1 && row <= static_cast<int32_t>(m_Lines.size()))

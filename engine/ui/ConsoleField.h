@@ -10,7 +10,7 @@
 class EditTextField;
 
 // The script console on the screen: a line to type commands into, and above it what was typed before. A click on an
-// old line brings it back.
+// old line brings it back, and so do the arrows.
 class ConsoleField : public Field, public ConsoleScreen
 {
 public:
@@ -20,6 +20,7 @@ public:
 	void SetFieldVisible(bool visible) override;
 	int32_t FieldIdle() override; // the first one runs the default bindings and the start script
 	int32_t FieldKey(int32_t pressed, int32_t code) override;
+	int32_t FieldMenu(int32_t action, int32_t value) override;
 	int32_t FieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel) override;
 	int32_t FieldRedraw() override;
 
@@ -38,6 +39,7 @@ private:
 	XFont *m_pFont;                  // one counted use, or null
 	EditTextField *m_pEntry;         // a child
 	std::deque<std::string> m_Lines; // the newest last
+	int32_t m_nRecalled = 0;         // how many lines back the entry has gone
 	float m_fLineHeight;
 	uint32_t m_nTextColour = 0xFFFFFFFF;
 	uint32_t m_nBackgroundColour = 0x00000080;

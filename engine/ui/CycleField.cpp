@@ -104,8 +104,7 @@ int32_t CycleField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float x, 
 {
 	if (code != 0 || !(held & SELECT_HELD))
 		return 0;
-	if (IsFieldEnabled())
-		Step(GlobalToLocalWidth(x) < 0.5f ? -1 : 1);
+	Step(GlobalToLocalWidth(x) < 0.5f ? -1 : 1);
 	return 1;
 }
 

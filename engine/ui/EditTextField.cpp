@@ -5,6 +5,7 @@
 #include "engine/script/Variable.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
+#include "platform/console/console.h"
 #include "platform/console/os.h"
 
 #include <algorithm>
@@ -14,6 +15,7 @@ namespace
 {
 constexpr int32_t BACKSPACE = 8;
 constexpr int32_t RETURN = 13;
+constexpr int32_t DELETE_KEY = 127;
 constexpr int64_t BLINK = 500; // milliseconds that the caret shows and hides
 constexpr uint32_t SELECTION = 0xF2B54460;
 constexpr int32_t WHITE = -2; // texture
@@ -125,11 +127,20 @@ int32_t EditTextField::FieldKey(int32_t pressed, int32_t code)
 			SetEditActive(false);
 		return 1;
 	}
-	if (pressed && code == BACKSPACE)
+	if (pressed && (code == BACKSPACE || code == DELETE_KEY))
 	{
-		if (m_nSelectionStart == m_nSelectionEnd)
-			m_nSelectionStart = GetPrevious(m_nSelectionEnd);
+		const bool selected = m_nSelectionStart != m_nSelectionEnd;
+		if (!selected && code == BACKSPACE)
+			m_nSelectionStart = GetPrevious(m_nSelectionStart);
+		else if (!selected)
+			m_nSelectionEnd = GetNext(m_nSelectionEnd);
 		Replace("");
+		return 1;
+	}
+	if (code == kLineStartKey || code == kLineEndKey)
+	{
+		if (pressed)
+			m_nSelectionStart = m_nSelectionEnd = code == kLineStartKey ? 0 : GetText().size();
 		return 1;
 	}
 	if (!Accepts(code))
@@ -145,10 +156,10 @@ int32_t EditTextField::FieldMenu(int32_t action, int32_t value)
 	{
 	case MENU_ACCEPT:
 	case MENU_ACCEPT_TOO:
-		SetEditActive(!m_bEditing);
+		SetEditActive(!m_bEditing || m_bKeepsKeys);
 		return 1;
 	case MENU_BACK:
-		if (!m_bEditing)
+		if (!m_bEditing || m_bKeepsKeys)
 			break;
 		SetEditActive(false);
 		return 1;

@@ -17,6 +17,7 @@ enum ListCell : int32_t
 	CELL_ROW,
 	CELL_ROW_IN_FOCUS
 };
+constexpr float ROWS_PER_NOTCH = 3; // of the wheel
 
 // The text behind a number of characters
 const char *SkipCharacters(const char *text, int32_t count)
@@ -72,6 +73,7 @@ void FieldList::InitFieldList(XFont *font, bool, const char *base, const char *l
 	}
 	m_pFont = font;
 	m_bSelectable = selectable;
+	SetFieldMotion(true);
 	m_pSheet = std::make_unique<ImageArray>("list");
 	if (!thumb || !*thumb || m_pScrollBar)
 		return;
@@ -207,6 +209,16 @@ int32_t FieldList::FieldMenu(int32_t action, int32_t value)
 		return Field::FieldMenu(action, value); // out of the list at its ends
 	Choose(next);
 	return 1;
+}
+
+int32_t FieldList::FieldMotion(uint32_t held, float x, float y, float wheel)
+{
+	if (held & POINTER_INSIDE && wheel != 0)
+	{
+		m_nFirstVisible -= ToSInt32(ROWS_PER_NOTCH * wheel);
+		UpdateTextFields();
+	}
+	return Field::FieldMotion(held, x, y, wheel);
 }
 
 int32_t FieldList::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, float y, float)

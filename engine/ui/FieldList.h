@@ -51,6 +51,7 @@ public:
 
 	int32_t FieldRedraw() override;
 	int32_t FieldMenu(int32_t action, int32_t value) override;
+	int32_t FieldMotion(uint32_t held, float x, float y, float wheel) override;
 	int32_t FieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel) override;
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 

@@ -23,6 +23,8 @@ namespace
 {
 constexpr uint32_t HOME_BUTTON = 8;
 constexpr int32_t HELP_DEPTH = 2000; // over message boxes
+// Milliseconds after which a direction that is held steps on, and then from step to step
+constexpr int64_t FIRST_REPEAT = 400, NEXT_REPEAT = 100;
 
 // What a remote button means to a menu; 0 for the others.
 int32_t GetMenuAction(uint32_t button)
@@ -150,6 +152,11 @@ void FieldManager::ProcessFieldIdle()
 	}
 	std::erase_if(m_Idles, [](const Idle &idle) { return !idle.field; });
 	SelectSomething();
+	if (m_nHeldStep && m_tNextStep <= now)
+	{
+		SendMenuAction(m_nHeldStep);
+		m_tNextStep = now + NEXT_REPEAT;
+	}
 }
 
 void FieldManager::ProcessFieldRedraw(Field *field)
@@ -161,6 +168,7 @@ void FieldManager::ProcessFieldRedraw(Field *field)
 int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel)
 {
 	m_nHeld = held;
+	m_nHeldStep = 0;
 	if (code == HOME_BUTTON && held && gBaseApp)
 		gBaseApp->HandleCommand("home", nullptr, 0, nullptr);
 
@@ -175,8 +183,12 @@ int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t m
 	const Field *target = FindFieldAt(scope, x, y);
 	if (!target && scope != m_pRoot)
 		target = scope; // whoever has captured the pointer hears of it everywhere
-	const auto event = [&](Field &field)
-	{ return field.FieldMouse(code, field.IsInside(x, y) ? held | POINTER_INSIDE : held, modifiers, x, y, wheel); };
+	const auto event = [&](Field &field) -> int32_t
+	{
+		if (pressed && !field.IsFieldEnabled())
+			return code == 0; // a click on what is greyed out is none on the page behind it
+		return field.FieldMouse(code, field.IsInside(x, y) ? held | POINTER_INSIDE : held, modifiers, x, y, wheel);
+	};
 	if (Offer(GetPathUp(target, scope), event))
 		return 1;
 
@@ -242,13 +254,18 @@ int32_t FieldManager::ProcessFieldKey(int32_t pressed, int32_t code)
 bool FieldManager::IsTyping() const
 {
 	const Field *capture = GetKeyCapture();
-	return capture && capture->TakesTyping();
+	const Field *modal = GetModalCapture(); // a message box over a text entry is answered by buttons
+	return capture && capture->TakesTyping() && (!modal || capture->IsWithin(modal));
 }
 
 int32_t FieldManager::SendMenuAction(int32_t action)
 {
 	if (action >= MENU_UP && action <= MENU_RIGHT)
+	{
 		m_bPointerRests = true;
+		m_nHeldStep = action;
+		m_tNextStep = OSGetTime() + FIRST_REPEAT;
+	}
 	SelectSomething();
 	const Field *scope = GetPointerScope();
 	std::vector<FieldHandle> fields;
@@ -456,6 +473,7 @@ int32_t FieldManager::HandleCommand(const char *word, Variable **arguments, int3
 {
 	if (const int32_t direction = GetDirection(word))
 	{
+		m_nHeldStep = 0;
 		if (count && arguments[0]->GetNumber() > 0)
 			SendMenuAction(direction);
 		return 0;

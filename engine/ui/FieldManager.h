@@ -34,8 +34,8 @@ public:
 	// A press that no field wants becomes a menu action.
 	int32_t ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel);
 	int32_t ProcessFieldMotion(float x, float y, float wheel);
-	// Characters as ConsoleReadText gives them. Keys that also stand for remote buttons belong here only while somebody
-	// edits a text: a press must not count twice.
+	// Characters as ConsoleReadText gives them. Keys that also stand for remote buttons belong here only while the
+	// player is typing: a press must not count twice.
 	int32_t ProcessFieldKey(int32_t pressed, int32_t code);
 	bool IsTyping() const; // the keys write, and are no buttons
 	// Until the pointer moves, the select button means the selected field: it was a key or a gamepad's button.
@@ -110,6 +110,8 @@ private:
 	uint32_t m_nHeld = 0;       // buttons
 	float m_fPointerX = 0, m_fPointerY = 0;
 	bool m_bPointerRests = false;
+	int32_t m_nHeldStep = 0; // the direction that buttons or stick hold, 0 for none
+	int64_t m_tNextStep = 0; // system time
 };
 
 extern FieldManager *gFieldManager;

@@ -1,12 +1,12 @@
 #include "game/flow/AppMode.h"
 
-#include <cstring>
+#include <string_view>
 #include <utility>
 
 bool GetModeFromStr(const char *name, HALVECS_APP_MODE *mode)
 {
-#define NAMED(mode) std::pair(#mode, mode)
-	static constexpr std::pair<const char *, HALVECS_APP_MODE> modes[] = {
+#define NAMED(mode) std::pair(std::string_view(#mode), mode)
+	static constexpr std::pair<std::string_view, HALVECS_APP_MODE> modes[] = {
 	    NAMED(eHALVECS_STARTING_UP),
 	    NAMED(eHALVECS_AFTER_ACTION),
 	    NAMED(eHALVECS_EDITOR),
@@ -45,7 +45,7 @@ bool GetModeFromStr(const char *name, HALVECS_APP_MODE *mode)
 	if (!name)
 		return false;
 	for (const auto &[candidate, value] : modes)
-		if (!strcmp(name, candidate))
+		if (candidate == name)
 		{
 			*mode = value;
 			return true;

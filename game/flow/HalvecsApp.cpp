@@ -45,7 +45,6 @@ HalvecsApp *gHalvecsApp = nullptr;
 HalvecsApp::HalvecsApp()
 {
 	gHalvecsApp = this;
-	m_sApplicationName = "Halvecs";
 }
 
 HalvecsApp::~HalvecsApp()
@@ -57,11 +56,11 @@ HalvecsApp::~HalvecsApp()
 int32_t HalvecsApp::InitApp(const char *commandText)
 {
 	std::string text(commandText, strnlen(commandText, 255));
-	std::transform(text.begin(), text.end(), text.begin(), [](unsigned char letter) { return tolower(letter); });
+	std::transform(text.begin(), text.end(), text.begin(), [](unsigned char letter) { return std::tolower(letter); });
 	static constexpr char LOAD_SCENE[] = "loadscene ";
 	if (const size_t found = text.find(LOAD_SCENE); found != std::string::npos)
 	{
-		SetScenario(text.c_str() + found + strlen(LOAD_SCENE));
+		SetScenario(text.c_str() + found + std::strlen(LOAD_SCENE));
 		m_bSceneFromCommandLine = true;
 	}
 
@@ -71,7 +70,6 @@ int32_t HalvecsApp::InitApp(const char *commandText)
 		return -1;
 	RegisterFieldGame();
 	m_pEnvironment = std::make_unique<HalvecsEnv>();
-	gSaveLoadSystem->SetMaxFolderSize(22);
 	m_pHomeMenuManager = std::make_unique<HomeMenuManager>();
 	m_nPendingMode = eHALVECS_START_SCREEN;
 	return 0;
@@ -85,7 +83,7 @@ void HalvecsApp::CreateSoldierManagers()
 
 int32_t HalvecsApp::InitGameManagers()
 {
-	if (m_bGameManagers)
+	if (m_pDossier)
 		return 0; // the start screen was shown again
 	gMaterialManager->AcquireDefaultMaterials();
 	if (!IsQuitting())
@@ -101,7 +99,6 @@ int32_t HalvecsApp::InitGameManagers()
 		m_pRoadManager = std::make_unique<RoadManager>();
 		m_pZoomManager = std::make_unique<ZoomManager>();
 	}
-	m_bGameManagers = true;
 	CheckSaveData();
 	return 0;
 }
@@ -109,30 +106,29 @@ int32_t HalvecsApp::InitGameManagers()
 // On the very first start the save files do not exist yet; they are made while a message is on the screen.
 void HalvecsApp::CheckSaveData()
 {
-	static constexpr int32_t NO_SAVE_DATA = -12;
 	static constexpr uint32_t NOT_ENOUGH_SPACE = 1 | 4, TOO_MANY_FILES = 2 | 8;
-	if (gSaveLoadSystem->VerifySaveDataBanner() == NO_SAVE_DATA)
+	if (gSaveLoadSystem->VerifySaveDataBanner() == NAND_RESULT_NOEXISTS)
 	{
 		uint32_t problems = 0;
 		NANDCheckResult(NANDCheck(94, 16, &problems));
 		if (problems & (NOT_ENOUGH_SPACE | TOO_MANY_FILES))
 		{
 			PopupMessageField *message = ShowMessage(problems & NOT_ENOUGH_SPACE ? "wii_nand_02" : "wii_nand_03", true,
-			                                         true, "app.wiidatamanage()", "", false, false);
+			                                         true, "app.wiidatamanage()");
 			message->SetSingleButton(true);
 			message->GetTextField()->SetSpaceLines(true);
 			message->SetYesText("btn_a_okay", true);
 			m_bSaveDataProblem = true;
 			return;
 		}
-		ShowMessage("wii_nand_09", true, false, nullptr, nullptr, false, false);
+		ShowMessage("wii_nand_09", true, false);
 		ForceUpdate();
 		if (gSaveLoadSystem->InitProfileFiles())
 			gSaveLoadSystem->CreateSaveDataBanner(); // the last one: it says that all the others are there
 		SetPopupMessage(nullptr);
 	}
 	if (gSaveLoadSystem->VerifySaveDataBanner())
-		ShowMessage("wii_nand_07", true, true, "app.mainmenu()", "app.wiidatamanage()", false, false);
+		ShowMessage("wii_nand_07", true, true, "app.mainmenu()", "app.wiidatamanage()");
 }
 
 void HalvecsApp::CleanManagers()
@@ -186,10 +182,10 @@ HALVECS_APP_MODE HalvecsApp::HandleExitAppMode(HALVECS_APP_MODE next)
 		break;
 	case eHALVECS_HOME_MENU:
 		if (m_bNunchukLost && !GetPopupMessage())
-			ShowMessage("wii_cont_01", true, false, nullptr, nullptr, false, false)->SetDismissedByPointer(false);
+			ShowMessage("wii_cont_01", true, false)->SetDismissedByPointer(false);
 		break;
 	case eHALVECS_START_SCREEN:
-		CloseField(m_currentScreen);
+		CloseField(m_CurrentScreen);
 		gWiimoteDevice->m_bPastStartScreen = true;
 		break;
 	case eHALVECS_PLAY:
@@ -199,7 +195,7 @@ HALVECS_APP_MODE HalvecsApp::HandleExitAppMode(HALVECS_APP_MODE next)
 		gWiimoteDevice->ShowCursor(true);
 		break;
 	default:
-		CloseField(m_currentScreen);
+		CloseField(m_CurrentScreen);
 	}
 	return next;
 }
@@ -219,7 +215,7 @@ void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
 	case eHALVECS_MAIN_MENU:
 		gWiimoteDevice->ShowCursor(true);
 		SetSplitScreenMode(false);
-		CloseField(m_currentScreen);
+		CloseField(m_CurrentScreen);
 		ShowBackdrop();
 		ShowScreen(new MainMenu(GetBaseField(), "mainmenu"));
 		GetBaseField()->UpdateDossierName();
@@ -229,7 +225,7 @@ void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
 		break;
 	case eHALVECS_OPTIONS:
 		if (previous == eHALVECS_HOME_MENU)
-			previous = m_nPauseReturnMode == eHALVECS_PLAY ? eHALVECS_PAUSE_MENU : eHALVECS_MAIN_MENU;
+			previous = eHALVECS_MAIN_MENU;
 		ShowBackdrop();
 		if (!GetUIStateManager()->RunUIState("optionsUI-wii", previous))
 			m_nPendingMode = previous; // a broken page file must not lock the player in
@@ -265,7 +261,7 @@ void HalvecsApp::EnterPlay(HALVECS_APP_MODE previous)
 
 BaseField *HalvecsApp::GetBaseField() const
 {
-	return static_cast<BaseField *>(m_baseField.Get());
+	return static_cast<BaseField *>(m_BaseField.Get());
 }
 
 void HalvecsApp::ShowBackdrop()
@@ -276,23 +272,23 @@ void HalvecsApp::ShowBackdrop()
 		return;
 	}
 	auto *backdrop = new BaseField(m_pRootField, "basefield");
-	m_baseField = FieldHandle(backdrop);
+	m_BaseField = FieldHandle(backdrop);
 	backdrop->ResizeField(0, 0, 1, 1);
 	backdrop->Init();
 }
 
 void HalvecsApp::ShowScreen(Field *screen)
 {
-	CloseField(m_currentScreen);
-	m_currentScreen = FieldHandle(screen);
+	CloseField(m_CurrentScreen);
+	m_CurrentScreen = FieldHandle(screen);
 	screen->ResizeField(0, 0, 1, 1);
 	screen->Init();
 }
 
 void HalvecsApp::ShowGuiScreen(bool show)
 {
-	if (m_currentScreen.Get())
-		m_currentScreen.Get()->SetFieldVisible(show);
+	if (m_CurrentScreen.Get())
+		m_CurrentScreen.Get()->SetFieldVisible(show);
 }
 
 void HalvecsApp::UpdateHomeMenu()
@@ -331,7 +327,7 @@ void HalvecsApp::GetDesiredTextureSizes(const char *category, uint32_t &width, u
 
 void HalvecsApp::SetTextureDetail(const char *category, uint32_t level)
 {
-	const bool all = !strcmp(category, "all");
+	const bool all = std::string_view(category) == "all";
 	if (all || FourCC(category) == FourCC("buil"))
 		m_nBuildingDetail = level;
 	if (all || FourCC(category) == FourCC("char"))
@@ -342,17 +338,18 @@ void HalvecsApp::SetTextureDetail(const char *category, uint32_t level)
 
 int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
+	const std::string_view whole = word;
 	switch (FourCC(word))
 	{
 	case FourCC("grap"):
-		if (!strcmp(word, "graphicslevel") && count == 2)
+		if (whole == "graphicslevel" && count == 2)
 			SetTextureDetail(arguments[0]->ConvertToText().c_str(), arguments[1]->GetUInt32());
 		return 0;
 	case FourCC("home"):
 		OpenOrCloseHomeMenu();
 		return 0;
 	case FourCC("main"):
-		if (strcmp(word, "mainmenu"))
+		if (whole != "mainmenu")
 			break;
 		GoToMainMenu();
 		return 0;
@@ -378,7 +375,7 @@ int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_
 			return 0;
 		break;
 	case FourCC("wiid"):
-		if (!strcmp(word, "wiidatamanage"))
+		if (whole == "wiidatamanage")
 			Quit(); // the save folder is the player's own to tidy up
 		return 0;
 	}
@@ -417,7 +414,7 @@ void HalvecsApp::ControllerChanged(bool &lost, bool connected, const char *messa
 	if (lost)
 	{
 		if (m_nMode != eHALVECS_HOME_MENU)
-			ShowMessage(message, true, false, nullptr, nullptr, false, false)->SetDismissedByPointer(false);
+			ShowMessage(message, true, false)->SetDismissedByPointer(false);
 		return;
 	}
 	SetPopupMessage(nullptr);

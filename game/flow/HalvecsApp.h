@@ -30,9 +30,8 @@ public:
 
 	// Screens
 	BaseField *GetBaseField() const;                                  // the backdrop behind the menus, or null
-	Field *GetCurrentScreen() const { return m_currentScreen.Get(); } // of the mode, or null
+	Field *GetCurrentScreen() const { return m_CurrentScreen.Get(); } // of the mode, or null
 	void ShowGuiScreen(bool show);                                    // the current one
-	bool IsRemoteLost() const { return m_bRemoteLost || m_bNunchukLost; }
 
 	void SetScenario(const char *name) { m_sSceneName.assign(name, 0, 63); }
 	const std::string &GetSceneName() const { return m_sSceneName; }
@@ -61,14 +60,12 @@ private:
 
 	HALVECS_APP_MODE m_nMode = eHALVECS_STARTING_UP;
 	HALVECS_APP_MODE m_nPendingMode = eHALVECS_STARTING_UP;
-	HALVECS_APP_MODE m_nPauseReturnMode = eHALVECS_PAUSE_MENU; // PAUSE_MENU itself while the game is not paused
-	FieldHandle m_baseField;
-	FieldHandle m_currentScreen;
+	FieldHandle m_BaseField;
+	FieldHandle m_CurrentScreen;
 	std::unique_ptr<Dossier> m_pDossier;
 	std::unique_ptr<HomeMenuManager> m_pHomeMenuManager;
 	std::string m_sSceneName;
 	bool m_bSceneFromCommandLine = false; // until the first main menu
-	bool m_bGameManagers = false;
 	bool m_bSaveDataProblem = false;
 	bool m_bRemoteLost = false;
 	bool m_bNunchukLost = false;

@@ -133,7 +133,7 @@ void HalvecsStartScreen::StartGame()
 	gHalvecsApp->InitGameManagers();
 	gAudioManager->MenuEnableMusic(true);
 	gCommander->AddEvent("app.mainmenu()", 0u, 0);
-	gVeltraneEngine->SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, 0));
+	gVeltraneEngine->SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS));
 	gPreferences.ApplyVideoPrefs();
 }
 

@@ -18,14 +18,6 @@ constexpr const char *ON = "cyon";
 constexpr const char *OFF = "cyof";
 constexpr uint32_t ALL_ITEMS = 127;
 
-enum SoundPreference
-{
-	MUSIC,
-	EFFECTS,
-	VOICE,
-	REMOTE_SPEAKER
-};
-
 struct HudItem
 {
 	uint32_t word;
@@ -59,7 +51,7 @@ void SetBar(const Field &page, const char *name, float part)
 
 bool IsRemoteSpeakerOn()
 {
-	return gPreferences.GetPref(PREF_SOUND, REMOTE_SPEAKER) != 0;
+	return gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER) != 0;
 }
 
 int32_t ToPercent(float volume)
@@ -210,9 +202,9 @@ void OptionsSound::EndPreview()
 
 void OptionsSound::Apply()
 {
-	gPreferences.SetPref(PREF_SOUND, MUSIC, ToPercent(gAudioManager->GetMusicVolume()));
-	gPreferences.SetPref(PREF_SOUND, EFFECTS, ToPercent(gAudioManager->GetSoundVolume()));
-	gPreferences.SetPref(PREF_SOUND, VOICE, ToPercent(gAudioManager->GetVoiceVolume()));
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_MUSIC, ToPercent(gAudioManager->GetMusicVolume()));
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_EFFECTS, ToPercent(gAudioManager->GetSoundVolume()));
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_VOICES, ToPercent(gAudioManager->GetVoiceVolume()));
 	if (!gPreferences.WritePrefs())
 		fprintf(stderr, "The options could not be saved\n");
 }
@@ -271,7 +263,7 @@ int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int3
 		return 0;
 	case FourCC("rspk"):
 		if (count)
-			gPreferences.SetPref(PREF_SOUND, REMOTE_SPEAKER, IsOn(arguments[0]->ConvertToText()));
+			gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, IsOn(arguments[0]->ConvertToText()));
 		return 0;
 	case FourCC("appl"):
 		Apply();

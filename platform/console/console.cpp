@@ -64,18 +64,51 @@ void TakeText(const char *utf8)
 	SDL_free(utf32);
 }
 
+// What a key writes that comes as no text; 0 for nothing.
+char32_t GetEditingCode(SDL_Keycode key)
+{
+	switch (key)
+	{
+	case SDLK_BACKSPACE:
+	case SDLK_TAB:
+	case SDLK_RETURN:
+	case SDLK_ESCAPE:
+	case SDLK_DELETE:
+		return char32_t(key);
+	case SDLK_KP_ENTER:
+		return SDLK_RETURN;
+	case SDLK_HOME:
+		return kLineStartKey;
+	case SDLK_END:
+		return kLineEndKey;
+	}
+	return 0;
+}
+
+void SwitchFullScreen(uint32_t windowID)
+{
+	SDL_Window *window = SDL_GetWindowFromID(windowID);
+	const bool full = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
+	SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+}
+
 void TakeKey(const SDL_KeyboardEvent &key)
 {
 	const SDL_Keycode code = key.keysym.sym;
 	const bool down = key.type == SDL_KEYDOWN;
-	const bool writes = writing && !(code & SDLK_SCANCODE_MASK);
+	if (down && (code == SDLK_F11 || (code == SDLK_RETURN && key.keysym.mod & KMOD_ALT)))
+	{
+		if (!key.repeat)
+			SwitchFullScreen(key.windowID);
+		return;
+	}
+	const char32_t editing = GetEditingCode(code);
+	const bool writes = writing && (editing || !(code & SDLK_SCANCODE_MASK));
 	if (!key.repeat && !(down && writes))
 		keys.Set(key.keysym.scancode, down);
-	if (!down || (key.repeat && code != SDLK_BACKSPACE))
-		return;
-	if (writes && (code == SDLK_BACKSPACE || code == SDLK_TAB || code == SDLK_RETURN || code == SDLK_ESCAPE))
-		typed += char32_t(code);
-	if (code == SDLK_F1)
+	if (down && writes && editing && (!key.repeat || code == SDLK_BACKSPACE || code == SDLK_DELETE))
+		typed += editing;
+	if (down && code == SDLK_F1 && !key.repeat)
 		typed += kConsoleKey;
 }
 
@@ -91,14 +124,12 @@ void TakeMouseMotion(const SDL_MouseMotionEvent &motion)
 	input.mouseY = std::clamp((y - float(rect.y)) * 2 / float(rect.height) - 1, -1.0f, 1.0f);
 	input.mouseMovedX += float(motion.xrel);
 	input.mouseMovedY += float(motion.yrel);
-	input.mouseInside = true;
 }
 
 void TakeGamepad(int device)
 {
 	if (!gamepad)
 		gamepad = SDL_GameControllerOpen(device);
-	input.hasGamepad = gamepad;
 }
 
 void DropGamepad(SDL_JoystickID id)
@@ -114,7 +145,6 @@ void DropGamepad(SDL_JoystickID id)
 		if (SDL_IsGameController(i))
 			TakeGamepad(i);
 	}
-	input.hasGamepad = gamepad;
 }
 
 bool IsFromOurGamepad(SDL_JoystickID id)
@@ -145,10 +175,6 @@ void TakeEvent(const SDL_Event &event)
 		break;
 	case SDL_MOUSEWHEEL:
 		input.wheel += event.wheel.preciseY;
-		break;
-	case SDL_WINDOWEVENT:
-		if (event.window.event == SDL_WINDOWEVENT_LEAVE)
-			input.mouseInside = false;
 		break;
 	case SDL_CONTROLLERDEVICEADDED:
 		TakeGamepad(event.cdevice.which);
@@ -271,6 +297,12 @@ ConsoleInput ConsoleReadInput()
 void ConsoleHoldMouse(bool hold)
 {
 	SDL_SetRelativeMouseMode(hold ? SDL_TRUE : SDL_FALSE);
+	SDL_Window *window = SDL_GetMouseFocus(); // none while another program is in front
+	if (hold || !window)
+		return;
+	int width, height;
+	SDL_GetWindowSize(window, &width, &height);
+	SDL_WarpMouseInWindow(window, width / 2, height / 2);
 }
 
 void ConsoleRumble(bool on)

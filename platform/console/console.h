@@ -30,11 +30,9 @@ struct ConsoleInput
 {
 	std::bitset<512> keys;     // by SDL_Scancode
 	uint32_t mouseButtons = 0; // bit 0 left, 1 middle, 2 right, 3 and 4 the side buttons
-	bool mouseInside = false;
 	float mouseX = 0, mouseY = 0;           // -1..1 over the picture, y down
 	float mouseMovedX = 0, mouseMovedY = 0; // pixels since the last reading
 	float wheel = 0;                        // notches since the last reading, away from the player positive
-	bool hasGamepad = false;
 	float gamepadAxes[6] = {};   // by SDL_GameControllerAxis, -1..1, y down
 	uint32_t gamepadButtons = 0; // bit n is SDL_GameControllerButton n
 };
@@ -42,7 +40,8 @@ struct ConsoleInput
 // What is held now. A press that was over before anybody looked is reported once.
 ConsoleInput ConsoleReadInput();
 
-// Held, the mouse cannot leave the window, and only mouseMoved tells what the player does.
+// Held, the mouse cannot leave the window, and only mouseMoved tells what the player does. Let go, it is in the middle,
+// and not where the last turn has led it.
 void ConsoleHoldMouse(bool hold);
 
 void ConsoleRumble(bool on); // on a gamepad that can
@@ -50,7 +49,8 @@ void ConsoleRumble(bool on); // on a gamepad that can
 // While a text is written, the keys that write are no buttons. At all other times they are nothing else.
 void ConsoleWriteText(bool on);
 
-// What was written since the last reading, with 8, 9, 13 and 27 for backspace, tab, return and escape. The console key
-// comes whether a text is written or not.
+// What was written since the last reading, with 8, 9, 13, 27 and 127 for backspace, tab, return, escape and delete. The
+// console key comes whether a text is written or not.
 std::u32string ConsoleReadText();
-constexpr char32_t kConsoleKey = 0xF0001; // F1, in a range that no writing uses
+constexpr char32_t kConsoleKey = 0xF0001;                          // F1, in a range that no writing uses, like the next
+constexpr char32_t kLineStartKey = 0xF0002, kLineEndKey = 0xF0003; // Home and End

@@ -197,8 +197,10 @@ struct GXTexObj
 {
 	const void *texels = nullptr; // the owner's
 	uint32_t width = 0, height = 0, format = 0, mips = 1;
-	bool repeat = false, linear = true;
+	bool repeat = false; // beyond the edges it begins anew, else their texels go on; may change between two loads
+	bool linear = true;
 	bool stale = false; // the texels changed since they were read
+	bool copyRepeats = false;
 	GXName<GXDeleteTexture> copy;
 };
 

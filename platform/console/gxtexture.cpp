@@ -149,10 +149,7 @@ void Upload(const GXTexObj &texture)
 		texels += GetLevelSize(width, height, GetTile(texture.format));
 	}
 
-	const GLint wrap = texture.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
 	const GLint filter = texture.linear ? GL_LINEAR : GL_NEAREST;
-	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
-	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
 	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, GLint(texture.mips) - 1);
 	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
 	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, mipmapped ? GL_LINEAR_MIPMAP_LINEAR : filter);
@@ -219,12 +216,16 @@ void GXLoadTexObj(GXTexObj &texture, uint32_t map)
 {
 	if (map >= kMaps)
 		return;
-	if (texture.stale)
+	if (texture.stale || texture.copyRepeats != texture.repeat)
 	{
 		if (!texture.copy.value)
 			gl.GenTextures(1, &texture.copy.value);
 		BindForUpload(texture.copy.value);
-		Upload(texture);
+		if (texture.stale)
+			Upload(texture);
+		for (const GLenum direction : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+			gl.TexParameteri(GL_TEXTURE_2D, direction, texture.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
+		texture.copyRepeats = texture.repeat;
 		texture.stale = false;
 	}
 	gDrawState.maps[map] = texture.copy.value;

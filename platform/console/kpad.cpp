@@ -49,7 +49,7 @@ constexpr Control kControls[] = {
     {SDL_SCANCODE_C, KPADZ, KPADZ},
     {SDL_SCANCODE_R, kShake, kShake},
     {SDL_SCANCODE_Q, KPADMinus, KPADMinus},
-    {SDL_SCANCODE_TAB, KPADPlus, KPADPlus},
+    {SDL_SCANCODE_TAB, KPADDown, KPADPlus},
     {SDL_SCANCODE_N, KPADOne, KPADOne},
     {SDL_SCANCODE_HOME, KPADHome, KPADHome},
     {SDL_SCANCODE_F10, KPADHome, KPADHome},

@@ -24,6 +24,11 @@ const char *__lsan_default_suppressions()
 {
 	return "leak:libdbus";
 }
+
+extern "C" const char *__lsan_default_options()
+{
+	return "print_suppressions=0";
+}
 #endif
 
 OpenGL gl;
@@ -53,16 +58,9 @@ bool IsOffscreen()
 void OpenWindow()
 {
 	const bool fullScreen = std::getenv("HALVECS_FULLSCREEN");
-	SDL_DisplayMode desktop = {};
-	SDL_GetDesktopDisplayMode(0, &desktop);
 	// Without a screen the window is as large as the display that the game sees: the reference picture.
 	int width = IsOffscreen() ? 640 : 1280, height = IsOffscreen() ? 456 : 720;
-	if (fullScreen)
-	{
-		width = desktop.w;
-		height = desktop.h;
-	}
-	else if (const char *size = std::getenv("HALVECS_WINDOW"))
+	if (const char *size = std::getenv("HALVECS_WINDOW"))
 	{
 		if (std::sscanf(size, "%dx%d", &width, &height) != 2 || width < 64 || height < 64 || width > 16384 ||
 		    height > 16384)
@@ -71,9 +69,15 @@ void OpenWindow()
 
 	shape = float(width) / float(height);
 	if (fullScreen)
+	{
+		SDL_DisplayMode desktop = {};
+		SDL_GetDesktopDisplayMode(0, &desktop);
+		shape = float(desktop.w) / float(desktop.h);
+	}
+	if (fullScreen || std::getenv("HALVECS_ASPECT"))
 		shape = DisplayIsWide() ? 16.0f / 9 : 4.0f / 3;
-	const Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI |
-	                     (fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : SDL_WINDOW_RESIZABLE);
+	const Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE |
+	                     (fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
 	window = SDL_CreateWindow("Halvecs", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
 }
 

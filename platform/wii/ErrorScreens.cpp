@@ -149,35 +149,35 @@ int32_t NANDDisplayError(const char *text, bool waitForButton)
 			return pressed == KPADA;
 		ShowForAMoment(text);
 	}
-	gSaveLoadSystem->m_bBusy = false; // nothing may wait for a save that has failed
 	return -1;
 }
 
 int32_t NANDCheckResult(int32_t result, const char *fileName)
 {
 	const char *key;
+	bool isCorruptFile = false;
 	switch (result)
 	{
-	case -64:
+	case NAND_RESULT_UNKNOWN:
 		key = "wii_nand_12";
 		break;
-	case -3:
+	case -3: // the medium does not answer
 	case -2:
 		key = "wii_nand_11";
 		break;
-	case -4:
+	case -4: // the medium is corrupt
 		key = "wii_nand_08";
 		break;
 	case -5:
 	case -15:
 		key = "wii_nand_07_1";
+		isCorruptFile = true;
 		break;
 	default:
 		return result;
 	}
 
 	DiskErrorDisableSound(true);
-	const bool isCorruptFile = result == -5 || result == -15;
 	if (isCorruptFile && fileName)
 		RemoveCorruptFile(fileName);
 	const char *text = gPlatformApp ? gPlatformApp->GetLanguageString(key) : nullptr;

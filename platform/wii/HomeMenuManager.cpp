@@ -200,7 +200,7 @@ void HomeMenuManager::Open(int32_t mode)
 void HomeMenuManager::Close()
 {
 	m_bLoaded = false;
-	gVeltraneEngine->SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, 0));
+	gVeltraneEngine->SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS));
 	gAudioManager->MenuEnableMusic(m_bMenuMusic);
 	ShowBaseField(true);
 	gBaseApp->RequestMode(m_nMode);

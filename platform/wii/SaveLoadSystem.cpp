@@ -122,11 +122,6 @@ void SaveLoadSystem::WriteEmptyFile(SaveFileHandle file, uint32_t size)
 	(void)WriteSaveFileData(file, zeros.data(), size); // a failure shows when the file is closed
 }
 
-bool SaveLoadSystem::VerifySaveFile(const char *, const char *)
-{
-	return true;
-}
-
 bool SaveLoadSystem::FindFirst(SaveFolderListing **listing, std::string *name, uint8_t type)
 {
 	auto found = std::make_unique<SaveFolderListing>();

@@ -41,8 +41,6 @@ public:
 	[[nodiscard]] bool CloseSaveFile(SaveFileHandle file);
 	bool DeleteSaveFile(const char *fileName);
 	void WriteEmptyFile(SaveFileHandle file, uint32_t size);
-	bool VerifySaveFile(const char *folder, const char *fileName); // accepts every file
-	void SetMaxFolderSize(uint32_t size) { m_nMaxFolderSize = size; }
 
 	// The files and the folders of the folder that is open
 	bool FindFirstFileInFolder(FindFileHandle *listing, std::string *name) { return FindFirst(listing, name, 1); }
@@ -68,9 +66,6 @@ public:
 	bool CreateSaveDataBanner();
 	int32_t VerifySaveDataBanner(); // 0 for a good one, -12 for none, other numbers for a damaged one
 
-	// While the game writes a save: a reset or power-off waits for it.
-	bool m_bBusy = false;
-
 private:
 	struct Profile
 	{
@@ -86,7 +81,6 @@ private:
 
 	Profile m_Profiles[PROFILES];
 	bool m_bWrite = false; // what OpenSaveFile opens for
-	uint32_t m_nMaxFolderSize = 0;
 };
 
 extern SaveLoadSystem *gSaveLoadSystem; // made by WiiInit

@@ -144,7 +144,7 @@ VeltraneEngine::VeltraneEngine()
 	VIInit();
 	GXInit();
 	m_fDisplayAspect = SCGetAspectRatio() ? kWideAspect : kNormalAspect;
-	SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, 0));
+	SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS));
 }
 
 VeltraneEngine::~VeltraneEngine()
@@ -220,7 +220,7 @@ void VeltraneEngine::DrawAnimatedCursor()
 	GXSetProjection(C_MTXOrtho(1, -1, -1, 1, -1, 1), GXOrthographic);
 	DrawOverEverything(true);
 	ShowPlain(TEXC, TEXA);
-	gTextureManager->SetTexture(0, m_nCursorTexture);
+	gTextureManager->SetTexture(0, m_nCursorTexture, false);
 
 	const float narrower = kNormalAspect / m_fDisplayAspect; // it stays round on a wide screen
 	const float halfWidth = 0.5f * float(m_nCursorWidth) / kDisplayWidth * narrower;

@@ -9,8 +9,8 @@ TEST(KRPreferences, ComeBackFromTheirFile)
 {
 	TestFolders folders;
 	KRPreferences changed;
-	changed.SetPref(PREF_SOUND, 0, 35);
-	changed.SetPref(PREF_VIDEO, 18, 300);
+	changed.SetPref(PREF_SOUND, PREF_SOUND_MUSIC, 35);
+	changed.SetPref(PREF_VIDEO, PREF_VIDEO_SENSITIVITY, 300);
 	changed.SetPref(PREF_FURTHER, 0, 8);
 	changed.SetPref(PREF_SOUND, 4, 1); // there is none
 	ASSERT_TRUE(changed.WritePrefs());
@@ -22,9 +22,9 @@ TEST(KRPreferences, ComeBackFromTheirFile)
 
 	KRPreferences read;
 	read.Init();
-	EXPECT_EQ(read.GetPref(PREF_SOUND, 0), 35);
-	EXPECT_EQ(read.GetPref(PREF_SOUND, 1), 100);
-	EXPECT_EQ(read.GetPref(PREF_VIDEO, 18), 300);
+	EXPECT_EQ(read.GetPref(PREF_SOUND, PREF_SOUND_MUSIC), 35);
+	EXPECT_EQ(read.GetPref(PREF_SOUND, PREF_SOUND_EFFECTS), 100);
+	EXPECT_EQ(read.GetPref(PREF_VIDEO, PREF_VIDEO_SENSITIVITY), 300);
 	EXPECT_EQ(read.GetPref(PREF_FURTHER, 0), 3); // never saved
 }
 
@@ -48,8 +48,8 @@ TEST(KRPreferences, DamagedFilesKeepWhatIsWhole)
 		std::ofstream(folders.m_Root / "save/data/Options.txt", std::ios::binary) << bytes;
 		KRPreferences preferences;
 		preferences.Init();
-		EXPECT_EQ(preferences.GetPref(PREF_SOUND, 0), expectedMusic);
-		EXPECT_EQ(preferences.GetPref(PREF_SOUND, 1), expectedEffects);
-		EXPECT_EQ(preferences.GetPref(PREF_VIDEO, 0), 10);
+		EXPECT_EQ(preferences.GetPref(PREF_SOUND, PREF_SOUND_MUSIC), expectedMusic);
+		EXPECT_EQ(preferences.GetPref(PREF_SOUND, PREF_SOUND_EFFECTS), expectedEffects);
+		EXPECT_EQ(preferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS), 10);
 	}
 }

@@ -190,7 +190,7 @@ TEST(SoundPlayer, IsQuietOnTheRemotesSpeaker)
 	Studio studio({{.name = "tone", .loops = true}});
 	const auto listen = [&](int32_t wanted)
 	{
-		gPreferences.SetPref(PREF_SOUND, 3, wanted);
+		gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, wanted);
 		SoundPlayer *player = gAudioManager->GetSoundPlayer(0, true, false, SOUND_REMOTE_FIRST);
 		player->SetPosition(9000, 0, 0); // the player holds it in his hand
 		player->Play(false);
@@ -201,7 +201,7 @@ TEST(SoundPlayer, IsQuietOnTheRemotesSpeaker)
 	};
 	EXPECT_NEAR(listen(1), 0.25f, 0.01f);
 	EXPECT_LT(listen(0), 0.1f);
-	gPreferences.SetPref(PREF_SOUND, 3, 1);
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, 1);
 }
 
 // The first that nobody holds gives way, unless it is protected.

@@ -11,7 +11,6 @@
 
 #include <gtest/gtest.h>
 #include <random>
-#include <zlib.h>
 
 namespace
 {
@@ -243,93 +242,6 @@ TEST(KRAssetManager, WritesNewAssetsIntoTheOutputLibrary)
 	EXPECT_TRUE(assets.CloseOutputFile(file));
 	EXPECT_EQ(GetAsset("scn", "new"), "new");
 	EXPECT_EQ(assets.OpenOutputFile("wtx", "new", nullptr, true), nullptr); // the library has no such kind
-}
-
-// ---- Packed level indexes
-
-namespace
-{
-std::string WriteIndex(const TestFolders &folders, bool packed, uint32_t stretch = 0)
-{
-	const std::string data = "a texta mesh";
-	KRTOC contents;
-	contents.m_Records = {{"txt/hint.txt", 0, 6, 0}, {"rock.msb", 6, 6 + stretch, 0}, {"rock_FF.msb", 6, 6, 0}};
-	std::string stream(compressBound(data.size()), 0);
-	uLongf packedSize = stream.size();
-	compress(reinterpret_cast<Bytef *>(stream.data()), &packedSize, reinterpret_cast<const Bytef *>(data.data()),
-	         data.size());
-	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), packed ? static_cast<uint32_t>(packedSize) : 0};
-
-	KRFile file("level.bdi", "wb");
-	EXPECT_TRUE(WriteKRString(&file, "level") && contents.Write(&file));
-	WriteUInt32(&file, sizes, 2);
-	WriteBuffer(&file, packed ? stream.data() : data.data(), packed ? sizes[1] : sizes[0]);
-	EXPECT_TRUE(file.Close());
-	return folders.ReadSaved("data/level.bdi");
-}
-
-std::unique_ptr<KRBDI> ReadIndex(const std::string &bytes)
-{
-	KRFile file;
-	file.Open(bytes.data(), static_cast<uint32_t>(bytes.size()), "rb", "level.bdi");
-	return std::make_unique<KRBDI>(&file);
-}
-
-int s_nMeshes = 0;
-} // namespace
-
-TEST(KRBDI, ItsAssetsAreFoundWhileItLives)
-{
-	TestFolders folders;
-	KRAssetManager assets("AssetManager", "libs.txt");
-	for (const bool packed : {false, true})
-	{
-		auto index = ReadIndex(WriteIndex(folders, packed));
-		ASSERT_TRUE(index->Register(-2));
-		EXPECT_EQ(GetAsset("txt", "hint"), "a text");
-		const void *mesh = assets.AcquireAsset("msb", "Rock");
-		index.reset();
-		EXPECT_FALSE(assets.AssetExists("msb", "rock"));
-		EXPECT_STREQ(static_cast<const char *>(mesh), "a mesh");
-		EXPECT_TRUE(assets.ReleaseAsset(mesh));
-	}
-	EXPECT_FALSE(ReadIndex(WriteIndex(folders, false, 1))->Register(-2)); // a record that reaches past the data
-}
-
-TEST(KRBDI, KeepsMeshesUntilAllAreReleased)
-{
-	TestFolders folders;
-	KRBDI::AddKeeper("msb",
-	                 [](const char *) -> std::function<void()>
-	                 {
-		                 ++s_nMeshes;
-		                 return [] { --s_nMeshes; };
-	                 });
-	const auto index = ReadIndex(WriteIndex(folders, true));
-	uint32_t record = 0;
-	while (index->BinaryDataShareRecord(record))
-		++record;
-	EXPECT_EQ(record, 3u);
-	EXPECT_EQ(s_nMeshes, 1); // not the text, and not the "_FF" variant
-	KRBDI::BinaryDataReleaseAllShares();
-	KRBDI::BinaryDataReleaseAllShares();
-	EXPECT_EQ(s_nMeshes, 0);
-}
-
-TEST(KRBDI, SurvivesDamage)
-{
-	TestFolders folders;
-	KRAssetManager assets("AssetManager", "libs.txt");
-	for (const bool packed : {false, true})
-	{
-		ExpectSurvivesDamage(WriteIndex(folders, packed),
-		                     [&assets](const std::string &bytes)
-		                     {
-			                     const auto index = ReadIndex(bytes);
-			                     index->Register(-2);
-			                     assets.ReleaseAsset(assets.AcquireAsset("msb", "rock"));
-		                     });
-	}
 }
 
 TEST(SampleDisc, HoldsWhatItsLibrarySays)

@@ -1,7 +1,5 @@
 #include "engine/foundation/KRArray.h"
 
-#include "engine/foundation/TextBlock.h"
-
 #include <gtest/gtest.h>
 
 TEST(KRArray, OnlyTheManagedOneOwnsItsObjects)
@@ -29,12 +27,4 @@ TEST(KRArray, OnlyTheManagedOneOwnsItsObjects)
 		EXPECT_EQ(alive, 3);
 	}
 	EXPECT_EQ(alive, 0);
-}
-
-TEST(TextBlock, CutsWhatDoesNotFit)
-{
-	TextBlock<8> block("%d", 5);
-	EXPECT_STREQ(block.GetText(), "5");
-	EXPECT_EQ(block.Set("%s", "door.open"), 7u);
-	EXPECT_STREQ(block.GetText(), "door.op");
 }

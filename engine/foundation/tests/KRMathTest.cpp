@@ -184,6 +184,20 @@ TEST(KRMath, InverseUndoesAPlacement)
 	EXPECT_TRUE(IsNear(projection, KRMATRIX()));
 }
 
+TEST(KRMath, RotationsMultiplyWithoutTheRest)
+{
+	const KRMATRIX swap{{{0, 1, 0, 7}, {0, 0, 1, 7}, {1, 0, 0, 7}, {1, 2, 3, 7}}};
+	const KRMATRIX stretch{{{2, 0, 0, 8}, {0, 3, 0, 8}, {0, 0, 4, 8}, {4, 5, 6, 8}}};
+	KRMATRIX out{{{0, 0, 0, 5}, {0, 0, 0, 5}, {0, 0, 0, 5}, {9, 9, 9, 5}}};
+	MatMultiply3x3(&out, &swap, &stretch);
+	EXPECT_TRUE(IsNear(out, {{{0, 3, 0, 5}, {0, 0, 4, 5}, {2, 0, 0, 5}, {9, 9, 9, 5}}}));
+	MatMultiply3x3T(&out, &stretch, &swap);
+	EXPECT_TRUE(IsNear(out, {{{0, 0, 2, 5}, {3, 0, 0, 5}, {0, 4, 0, 5}, {9, 9, 9, 5}}}));
+	out = swap;
+	MatMultiply3x3(&out, &out, &stretch);
+	EXPECT_TRUE(IsNear(out, {{{0, 3, 0, 0}, {0, 0, 4, 0}, {2, 0, 0, 0}, {1, 2, 3, 7}}}));
+}
+
 TEST(KRMath, FramesStandUprightOnTheirAxis)
 {
 	KRSeedRand(3);

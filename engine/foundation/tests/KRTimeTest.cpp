@@ -19,17 +19,6 @@ TEST(KRTime, SecondsBecomeWholeMilliseconds)
 	EXPECT_LT(KRScaledTime(-1), KRScaledTime(0));
 }
 
-TEST(KRTime, FloatsThatDoNotFitSaturate)
-{
-	EXPECT_EQ(ToSInt32(3e9f), INT32_MAX);
-	EXPECT_EQ(ToSInt32(-3e9f), INT32_MIN);
-	EXPECT_EQ(ToSInt32(-2.9f), -2);
-	EXPECT_EQ(ToUInt32(3e9f), 3000000000u);
-	EXPECT_EQ(ToUInt32(5e9f), UINT32_MAX);
-	EXPECT_EQ(ToUInt32(-0.5f), 0u);
-	EXPECT_EQ(ToUInt32(-5), 0u);
-}
-
 TEST(KRTimer, FiresWhenItsTimeIsOverUntilStopped)
 {
 	KRTimer timer(KRAbsoluteTime(1000), 2, true);

@@ -54,7 +54,7 @@ TEST_F(RenderUtilityTest, PicturesCoverTheirRectangleAndNothingElse)
 	EXPECT_EQ(GXPeekPixel(320, 342), kBlack);
 
 	KRMATRIX toTheLeft;
-	MatTranslate(&toTheLeft, -0.5f, 0, 0); // a quarter of the screen
+	MatTranslate(&toTheLeft, -0.5f, 0, 0);                     // a quarter of the screen
 	const KRFLOATRECT swapped = {1.25f, 0.25f, 0.75f, -0.25f}; // the same sizes, and so the same place
 	m_pUtility->DrawScreenSpacePolygon(texture, nullptr, &swapped, 0xFFFFFFFF, &toTheLeft);
 	EXPECT_PRED2(LooksLike, GXPeekPixel(40, 228), kRed);
@@ -65,6 +65,20 @@ TEST_F(RenderUtilityTest, PicturesCoverTheirRectangleAndNothingElse)
 
 	m_pUtility.reset();
 	EXPECT_STREQ(m_Assets.m_pTextures->GetTextureName(texture), "colors") << "it was only lent";
+}
+
+TEST_F(RenderUtilityTest, OnlyPicturesThatRepeatShowTheirOppositeEdge)
+{
+	const int32_t texture = m_Assets.m_pTextures->AcquireTexture("colors");
+	const KRFLOATRECT twice = {0, 0, 1, 2};
+	for (int time = 0; time < 2; ++time)
+	{
+		m_pUtility->DrawScreenSpacePolygon(texture, nullptr, nullptr, 0xFFFFFFFF);
+		EXPECT_EQ(GXPeekPixel(0, 228), kRed);
+		EXPECT_EQ(GXPeekPixel(639, 228), kGreen);
+		m_pUtility->DrawScreenSpacePolygon(texture, &twice, nullptr, 0xFFFFFFFF);
+		EXPECT_EQ(GXPeekPixel(400, 228), kRed);
+	}
 }
 
 TEST_F(RenderUtilityTest, DrawsLinesOfAnyNumber)

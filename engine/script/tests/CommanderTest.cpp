@@ -192,7 +192,7 @@ TEST_F(ScriptTest, LinesThatNeverEndLeaveTheFrameAlone)
 	for (int i = 0; i < 400; ++i)
 		EXPECT_NE(commander.AddEvent("door.a()", 5, 0), -1);
 	EXPECT_EQ(commander.AddEvent("door.b()", 5, 0), -1);
-	EXPECT_EQ(Refresh(1005).size(), 400 * strlen("a;"));
+	EXPECT_EQ(Refresh(1005).size(), 400 * std::string("a;").size());
 	EXPECT_NE(commander.AddEvent("door.b()", 5, 0), -1);
 }
 
@@ -299,66 +299,14 @@ TEST_F(ScriptTest, BadLinesAreNamedAndTheScriptGoesOn)
 TEST_F(ScriptTest, AnyTextIsSurvived)
 {
 	// Loops and recursions end, for "knock" and "run" do: the sanitizers are slow enough. All else may happen.
-	const std::vector<std::string> pieces = {"door.say(",
-	                                         "door.run(",
-	                                         "while(door.knock()",
-	                                         "if(",
-	                                         "event(0, ",
-	                                         "flush(",
-	                                         "com.",
-	                                         "focus",
-	                                         "brod(",
-	                                         "this.",
-	                                         "x",
-	                                         "y",
-	                                         "static ",
-	                                         "uint8 ",
-	                                         "string ",
-	                                         "float ",
-	                                         "x = ",
-	                                         "x += ",
-	                                         "door.place",
-	                                         "door.bolts = ",
-	                                         " = ",
-	                                         " += ",
-	                                         " - ",
-	                                         " / ",
-	                                         " < ",
-	                                         "==",
-	                                         "!",
-	                                         "=",
-	                                         "-",
-	                                         "*",
-	                                         "\"",
-	                                         "'",
-	                                         "(",
-	                                         ")",
-	                                         ")",
-	                                         ",",
-	                                         ";",
-	                                         " ",
-	                                         "{",
-	                                         "}",
-	                                         "} else {",
-	                                         "{\n",
-	                                         "}\n",
-	                                         "\n",
-	                                         "\n",
-	                                         "\r\n",
-	                                         "#",
-	                                         "@1",
-	                                         "@9",
-	                                         "@",
-	                                         "1",
-	                                         "0.5",
-	                                         "-3",
-	                                         "1e38",
-	                                         "99999999999",
-	                                         "\x80\xff",
-	                                         "\t",
-	                                         std::string(300, 'z'),
-	                                         std::string(200, '('),
-	                                         "1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + "};
+	std::vector<std::string> pieces = {std::string(300, 'z'), std::string(200, '(')};
+	std::istringstream shortOnes(
+	    "door.say(|door.run(|while(door.knock()|if(|event(0, |flush(|com.|focus|brod(|this.|"
+	    "x|y|static |uint8 |string |float |x = |x += |door.place|door.bolts = | = | += | - | / | < |"
+	    "==|!|=|-|*|\"|'|(|)|)|,|;| |{|}|} else {|{\n|}\n|\n|\n|\r\n|#|@1|@9|@|\x80\xff|\t|"
+	    "1|0.5|-3|1e38|99999999999|1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + 1 + ");
+	for (std::string piece; std::getline(shortOnes, piece, '|');)
+		pieces.push_back(piece);
 	std::mt19937 random(1);
 	const auto makeText = [&]
 	{

@@ -17,6 +17,19 @@ TEST_F(ScreenTest, TheConsoleRunsWhatIsTypedAndBringsItBack)
 	EXPECT_EQ(Type("play(1)\r"), "play 1;");
 	EXPECT_EQ(console.GetEntry(), "");
 
+	Press(BUTTON_UP);
+	EXPECT_EQ(console.GetEntry(), "screen.play(1)");
+	Press(BUTTON_LEFT);
+	EXPECT_EQ(Type("\x7F, 2)\r"), "play 1 2;") << "behind the caret was a bracket";
+	for (int i = 0; i < 3; ++i) // there are only two
+		Press(BUTTON_UP);
+	EXPECT_EQ(console.GetEntry(), "screen.play(1)");
+	Press(BUTTON_DOWN);
+	Press(BUTTON_DOWN);
+	EXPECT_EQ(console.GetEntry(), "");
+	commander.ParseCommandLine("com.clear()");
+	Type("screen.play(1)\r");
+
 	const float lineAbove = 0.76f - 1.5f * 11.2f / 480;
 	PressAt(0.5f, lineAbove);
 	EXPECT_EQ(console.GetEntry(), "screen.play(1)");
@@ -27,7 +40,8 @@ TEST_F(ScreenTest, TheConsoleRunsWhatIsTypedAndBringsItBack)
 	PressAt(0.5f, lineAbove);
 	EXPECT_EQ(console.GetEntry(), "");
 
-	console.SetFieldVisible(false);
+	Press(BUTTON_B);
+	EXPECT_FALSE(console.IsFieldVisible());
 	EXPECT_EQ(fields.GetKeyCapture(), nullptr);
 	delete &console;
 }

@@ -141,6 +141,38 @@ TEST_F(ScreenTest, PressesThatNobodyWantsBecomeMenuActions)
 	EXPECT_EQ(PressAt(0.1f, 0.1f), "play;");
 }
 
+TEST_F(ScreenTest, AHeldDirectionGoesOnStepping)
+{
+	auto &bar = Add<ScrollBar>("bar", {0.5f, 0.1f, 0.55f, 0.6f}); // steps by 5
+	const struct
+	{
+		const char *name;
+		std::function<void()> hold, release;
+	} hands[] = {
+	    {"button", [&] { fields.ProcessFieldMouse(BUTTON_RIGHT, 1u << BUTTON_RIGHT, 0, 0, 0, 0); },
+	     [&] { fields.ProcessFieldMouse(BUTTON_RIGHT, 0, 0, 0, 0, 0); }},
+	    {"stick", [&] { commander.ParseCommandLine("fm.right(0.8)"); },
+	     [&] { commander.ParseCommandLine("fm.right(0.0)"); }},
+	};
+	for (const auto &hand : hands)
+	{
+		SCOPED_TRACE(hand.name);
+		bar.SetScrollValue(0);
+		Frame();
+		hand.hold();
+		for (int frame = 0; frame < 19; ++frame) // of 20 milliseconds
+			Frame();
+		EXPECT_EQ(bar.GetScrollValue(), 5);
+		for (int frame = 0; frame < 10; ++frame)
+			Frame();
+		EXPECT_EQ(bar.GetScrollValue(), 15);
+		hand.release();
+		for (int frame = 0; frame < 30; ++frame)
+			Frame();
+		EXPECT_EQ(bar.GetScrollValue(), 15);
+	}
+}
+
 TEST_F(ScreenTest, FieldsMayEndThemselvesInAnyEvent)
 {
 	const struct

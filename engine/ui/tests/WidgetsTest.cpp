@@ -42,6 +42,9 @@ TEST_F(ScreenTest, ScrollBarsFollowThePointerUntilItLetsGo)
 
 	Press(BUTTON_LEFT);
 	EXPECT_EQ(bar.GetScrollValue(), 95);
+	bar.SetFieldEnabled(false);
+	PressAt(0.11f, 0.52f);
+	EXPECT_EQ(bar.GetScrollValue(), 95);
 }
 
 TEST_F(ScreenTest, ListsSelectAndKeepTheSelectionInSight)
@@ -62,6 +65,8 @@ TEST_F(ScreenTest, ListsSelectAndKeepTheSelectionInSight)
 	list.SetFirstVisible(99);
 	list.UpdateTextFields();
 	EXPECT_EQ(list.GetFirstVisible(), 15);
+	fields.ProcessFieldMotion(0.1f, 0.25f, 1); // a notch of the wheel
+	EXPECT_EQ(list.GetFirstVisible(), 12);
 	EXPECT_STREQ(list.GetItemText(20), "");
 	list.ClearList();
 	EXPECT_EQ(list.GetSelected(), -1);
@@ -93,6 +98,11 @@ TEST_F(ScreenTest, EntriesTakeWhatMayBeTyped)
 	entry.SetSelection(0, 1000);
 	Type("z");
 	EXPECT_EQ(entry.GetText(), "z");
+	EXPECT_TRUE(fields.IsTyping());
+	{
+		PopupMessageField box(fields.GetRootField(), nullptr, true);
+		EXPECT_FALSE(fields.IsTyping()) << "return presses a button of the box";
+	}
 	Type("\rx"); // return ends it
 	EXPECT_EQ(entry.GetText(), "z");
 }

@@ -11,6 +11,7 @@
 #include "engine/ui/PopupMessageField.h"
 #include "game/flow/Dossier.h"
 #include "game/screens/tests/GameFixture.h"
+#include "platform/console/console.h"
 #include "platform/console/os.h"
 
 #include <gtest/gtest.h>
@@ -51,9 +52,11 @@ struct NotedField : Field
 		Note("draw");
 		return 1;
 	}
-	int32_t HandleCommand(const char *, Variable **, int32_t, Variable *) override
+	int32_t HandleCommand(const char *word, Variable **, int32_t, Variable *) override
 	{
 		Note("command");
+		if (FourCC(word) == FourCC("slow"))
+			ConsoleClock::Advance(40);
 		return 0;
 	}
 };
@@ -207,9 +210,15 @@ TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
 	EXPECT_EQ(app.GetPendingMode(), eHALVECS_MAIN_MENU);
 	EXPECT_EQ(run("setmode", {"ehalvecs_main_menu"}), 1);
 
+	gCommander->AddEvent("noted.slow()", 0u, 0);
+	app.MainLoop();
+	Variable seconds;
+	seconds.CreateFromText("app.spref");
+	EXPECT_FLOAT_EQ(seconds.GetNumber(), 0.04f) << "what the last frame's work took";
+
 	// One message at a time, and its closing line ends it.
-	app.ShowMessage("first", false, true, nullptr, nullptr, false, false);
-	PopupMessageField *second = app.ShowMessage("second", false, true, nullptr, nullptr, false, false);
+	app.ShowMessage("first", false, true);
+	PopupMessageField *second = app.ShowMessage("second", false, true);
 	EXPECT_EQ(app.GetPopupMessage(), second);
 	EXPECT_EQ(run("closemessage", {}), 0);
 	EXPECT_EQ(app.GetPopupMessage(), nullptr);

@@ -1,32 +1,17 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
-#include "engine/ui/FieldManager.h"
-#include "engine/ui/UIStateManager.h"
-#include "game/flow/HalvecsApp.h"
-#include "platform/console/console.h"
+#include "game/screens/tests/GameFixture.h"
 #include "platform/console/tests/TestGamepad.h"
 #include "platform/console/tests/TestInput.h"
 #include "platform/console/tests/WindowPixel.h"
-#include "platform/wii/WiimoteDevice.h"
 
 #include <functional>
-#include <gtest/gtest.h>
-#include <string>
 
 namespace
 {
-// The game in its main menu, with a player before it.
-struct Hands : testing::Test
+// Mouse, keys and gamepad as they are, and not the remote that they make up
+struct Hands : testing::Test, Game
 {
-	Hands()
-	{
-		ConsoleClock::SetFixed(true);
-		EXPECT_EQ(app.InitApp(""), 0);
-		gCommander->AddEvent("app.mainmenu()", 0u, 0);
-		Frames(5);
-	}
-	~Hands() override { ConsoleClock::SetFixed(false); }
-
 	void Frames(int count)
 	{
 		while (count--)
@@ -56,15 +41,8 @@ struct Hands : testing::Test
 		PushClick(SDL_BUTTON_LEFT, false);
 		Frames(4);
 	}
-	// The page of the options, or the mode's number
-	std::string Where() const
-	{
-		const UIStateManager::State *page = GetUIStateManager()->GetCurrentState();
-		return page ? page->name : std::to_string(app.GetAppMode());
-	}
 
 	TestGamepad gamepad;
-	HalvecsApp app;
 };
 } // namespace
 
@@ -100,19 +78,18 @@ TEST_F(Hands, MouseKeysAndGamepadWalkTheMenusAlike)
 		     Frames(4);
 	     }},
 	};
-	const std::string menu = std::to_string(eHALVECS_MAIN_MENU);
 	for (const auto &hand : hands)
 	{
 		SCOPED_TRACE(hand.name);
-		EXPECT_EQ(Where(), menu);
+		EXPECT_EQ(GetPage(), "mainmenu");
 		hand.toOptions();
-		EXPECT_EQ(Where(), "optionsmain");
+		EXPECT_EQ(GetPage(), "optionsmain");
 		hand.toDisplay();
-		EXPECT_EQ(Where(), "optionshud");
+		EXPECT_EQ(GetPage(), "optionshud");
 		hand.back();
-		EXPECT_EQ(Where(), "optionsmain");
+		EXPECT_EQ(GetPage(), "optionsmain");
 		hand.back();
-		EXPECT_EQ(Where(), menu);
+		EXPECT_EQ(GetPage(), "mainmenu");
 	}
 }
 
@@ -136,14 +113,14 @@ TEST_F(Hands, TheConsoleOpensByItsKeyAndRunsWhatIsTyped)
 	PushKey(SDL_SCANCODE_RETURN, true);
 	PushKey(SDL_SCANCODE_RETURN, false);
 	Frames(4);
-	EXPECT_EQ(Where(), "optionsmain") << "and leaving the menu has closed the console";
+	EXPECT_EQ(GetPage(), "optionsmain") << "and leaving the menu has closed the console";
 	Tap(SDL_SCANCODE_ESCAPE);
-	EXPECT_EQ(Where(), std::to_string(eHALVECS_MAIN_MENU));
+	EXPECT_EQ(GetPage(), "mainmenu");
 
 	Tap(SDL_SCANCODE_F1);
 	Tap(SDL_SCANCODE_ESCAPE);
 	Tap(SDL_SCANCODE_RETURN);
-	EXPECT_EQ(Where(), "optionsmain") << "the keys are buttons again";
+	EXPECT_EQ(GetPage(), "optionsmain") << "the keys are buttons again";
 }
 
 TEST_F(Hands, InPlayTheMouseAimsAndShoots)

@@ -79,6 +79,7 @@ void Game::Click(const char *name, float across)
 void Game::Run(const std::string &line)
 {
 	gCommander->ParseCommandLine(line.c_str());
+	Frame();
 }
 
 std::string Game::GetPage() const

@@ -46,17 +46,20 @@ TEST_F(Console, AKeyIsEitherALetterOrAButton)
 
 	ConsoleWriteText(true);
 	PushText("Fü");
-	for (const SDL_Scancode key : {SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F1, SDL_SCANCODE_RETURN, SDL_SCANCODE_UP})
+	const SDL_Scancode pressed[] = {SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F1, SDL_SCANCODE_RETURN, SDL_SCANCODE_HOME,
+	                                SDL_SCANCODE_UP};
+	for (const SDL_Scancode key : pressed)
 		PushKey(key, true);
 	PushKey(SDL_SCANCODE_TAB, false);
 	const ConsoleInput input = ConsoleReadInput();
 	EXPECT_FALSE(input.keys[SDL_SCANCODE_RETURN]);
 	EXPECT_FALSE(input.keys[SDL_SCANCODE_TAB]) << "it was pressed as a button, and is let go as one";
 	EXPECT_TRUE(input.keys[SDL_SCANCODE_UP]);
-	EXPECT_EQ(ConsoleReadText(), std::u32string(U"Fü\b") + kConsoleKey + U'\r');
+	EXPECT_FALSE(input.keys[SDL_SCANCODE_HOME]) << "to the start of the line, and not out of the game";
+	EXPECT_EQ(ConsoleReadText(), std::u32string(U"Fü\b") + kConsoleKey + U'\r' + kLineStartKey);
 	EXPECT_EQ(ConsoleReadText(), U"");
 	ConsoleWriteText(false);
-	for (const SDL_Scancode key : {SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F1, SDL_SCANCODE_RETURN, SDL_SCANCODE_UP})
+	for (const SDL_Scancode key : pressed)
 		PushKey(key, false);
 	ConsoleReadInput();
 }
@@ -78,7 +81,7 @@ TEST_F(Console, TheMousePointsIntoThePicture)
 TEST_F(Console, AGamepadComesAndGoes)
 {
 	auto gamepad = std::make_unique<TestGamepad>();
-	ASSERT_TRUE(ConsoleReadInput().hasGamepad);
+	ConsoleReadInput(); // which finds it
 	gamepad->Push(SDL_CONTROLLER_AXIS_LEFTY, 16384);
 	gamepad->Press(SDL_CONTROLLER_BUTTON_X, true);
 	const ConsoleInput held = ConsoleReadInput();
@@ -87,7 +90,6 @@ TEST_F(Console, AGamepadComesAndGoes)
 
 	gamepad.reset();
 	const ConsoleInput gone = ConsoleReadInput();
-	EXPECT_FALSE(gone.hasGamepad);
 	EXPECT_EQ(gone.gamepadAxes[SDL_CONTROLLER_AXIS_LEFTY], 0);
 	EXPECT_EQ(gone.gamepadButtons, 0u);
 }

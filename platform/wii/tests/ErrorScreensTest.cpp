@@ -9,7 +9,17 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
 
-TEST(ErrorScreens, AMissingDiscIsNoticedUntilItIsBack)
+class ErrorScreens : public testing::Test
+{
+protected:
+	ErrorScreens()
+	{
+		bResetSystem = false; // they would end every wait
+		bShutdownSystem = false;
+	}
+};
+
+TEST_F(ErrorScreens, AMissingDiscIsNoticedUntilItIsBack)
 {
 	TestFolders folders;
 	EXPECT_EQ(DVDReadAsyncCheckForError(), 0);
@@ -19,7 +29,7 @@ TEST(ErrorScreens, AMissingDiscIsNoticedUntilItIsBack)
 	EXPECT_EQ(DVDReadAsyncCheckForError(), 0);
 }
 
-TEST(ErrorScreens, TheStartSaysInOneLineWhatIsMissing)
+TEST_F(ErrorScreens, TheStartSaysInOneLineWhatIsMissing)
 {
 	TestFolders folders;
 	const std::string nothing = folders.m_Root / "nothing";
@@ -33,7 +43,7 @@ TEST(ErrorScreens, TheStartSaysInOneLineWhatIsMissing)
 	EXPECT_EQ(problem.find('\n'), std::string::npos);
 }
 
-TEST(ErrorScreens, ACorruptSaveFileIsRemovedAndNotedDownOnce)
+TEST_F(ErrorScreens, ACorruptSaveFileIsRemovedAndNotedDownOnce)
 {
 	TestFolders folders;
 	for (const char *name : {"Game0.txt", "Game1.txt"})
@@ -47,11 +57,9 @@ TEST(ErrorScreens, ACorruptSaveFileIsRemovedAndNotedDownOnce)
 	EXPECT_STREQ(folders.ReadSaved("data/Corrupt.txt").c_str(), "Game0.txt");
 }
 
-TEST(ErrorScreens, AnErrorIsAnsweredWithAOrB)
+TEST_F(ErrorScreens, AnErrorIsAnsweredWithAOrB)
 {
 	const VeltraneEngine engine;
-	bResetSystem = false; // they would end the wait
-	bShutdownSystem = false;
 	for (const uint32_t button : {KPADA, KPADB})
 	{
 		KPADFeed(0, {{.held = button, .pressed = button}});

@@ -4,55 +4,30 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/UIStateManager.h"
-#include "game/flow/HalvecsApp.h"
-#include "platform/console/console.h"
+#include "game/screens/tests/GameFixture.h"
 #include "platform/console/hbm.h"
 #include "platform/console/kpad.h"
 #include "platform/wii/WiimoteDevice.h"
 
-#include <gtest/gtest.h>
 #include <memory>
 #include <string>
 
 namespace
 {
-// The game in its main menu
-struct HomeMenu : testing::Test
+struct HomeMenu : testing::Test, Game
 {
-	HomeMenu()
-	{
-		ConsoleClock::SetFixed(true);
-		EXPECT_EQ(app.InitApp(""), 0);
-		Run("app.mainmenu()");
-		Frames(2);
-		EXPECT_EQ(app.GetAppMode(), eHALVECS_MAIN_MENU);
-	}
-	~HomeMenu() override { ConsoleClock::SetFixed(false); }
+	using Game::Run; // and not the test's own
 
-	void Frames(int count)
-	{
-		while (count--)
-			app.MainLoop();
-	}
-	void Run(const char *line)
-	{
-		gCommander->AddEvent(line, 0u, 0);
-		Frames(1);
-	}
-	void Press(uint32_t button)
-	{
-		KPADFeed(0, {{.held = button, .pressed = button, .fromKeys = true}});
-		KPADFeed(0, {{.released = button}});
-		KPADFeed(0, {{}}); // or the third frame would read the real mouse
-		Frames(3);
-	}
 	void Open()
 	{
 		Press(KPADHome);
 		ASSERT_EQ(app.GetAppMode(), eHALVECS_HOME_MENU);
 	}
-
-	HalvecsApp app;
+	void Feed(const KPADStatus &sample)
+	{
+		KPADFeed(0, {sample});
+		app.MainLoop();
+	}
 };
 
 // Some screen of the game: it answers one variable, and remembers the last word it was told.
@@ -135,7 +110,7 @@ TEST_F(HomeMenu, ScreensGetBackWhatTheyShowed)
 	for (const char *list : {"delete", "load"})
 	{
 		TestScreen profiles("dossiermanage", "", "");
-		Run((std::string("basefield.setscreen(mm_") + list + "_profile)").c_str());
+		Run(std::string("basefield.setscreen(mm_") + list + "_profile)");
 		Open();
 		Press(KPADB);
 		EXPECT_EQ(profiles.heard, std::string("doss") + list);
@@ -154,8 +129,7 @@ TEST_F(HomeMenu, AStickThatIsHeldStandsStillMeanwhile)
 	} stream[] = {{held, "run 1"}, {home, "run 1"}, {held, "run 0"}, {held, "run 0"}, {home, "run 0"}, {held, "run 1"}};
 	for (const auto &step : stream)
 	{
-		KPADFeed(0, {step.sample});
-		Frames(1);
+		Feed(step.sample);
 		EXPECT_EQ(legs.heard, step.heard) << &step - stream;
 	}
 }
@@ -173,11 +147,9 @@ TEST_F(HomeMenu, ItsButtonsLeaveAndStartAgain)
 	// By the pointer: a click beside the buttons is none.
 	const HBMPlace reset = HBMGetPlace(HBMReset);
 	const float x = reset.left + reset.right - 1, y = reset.top + reset.bottom - 1;
-	KPADFeed(0, {{.held = KPADA, .pressed = KPADA, .x = x, .y = 0.99f}});
-	Frames(1);
+	Feed({.held = KPADA, .pressed = KPADA, .x = x, .y = 0.99f});
 	EXPECT_FALSE(bResetSystem);
-	KPADFeed(0, {{.held = KPADA, .pressed = KPADA, .x = x, .y = y}});
-	Frames(1);
+	Feed({.held = KPADA, .pressed = KPADA, .x = x, .y = y});
 	EXPECT_TRUE(bResetSystem);
 	bResetSystem = false;
 }

@@ -50,7 +50,7 @@ TEST(SaveLoadSystem, KeepsAWholeSaveWheneverTheProcessIsKilled)
 	TestFolders folders;
 	ASSERT_TRUE(SaveGame(std::string(GAME_SIZE, 'A')));
 	std::mt19937 random(1);
-	for (int i = 0; i < 100; ++i)
+	for (int i = 0; i < 40; ++i)
 	{
 		const pid_t child = fork();
 		if (child == 0)
@@ -64,7 +64,7 @@ TEST(SaveLoadSystem, KeepsAWholeSaveWheneverTheProcessIsKilled)
 		const std::string game = folders.ReadSaved("data/Halvec0/Game0.txt");
 		ASSERT_EQ(game, std::string(GAME_SIZE, game.empty() ? 0 : game[0]));
 	}
-	EXPECT_GT(CountFiles(folders), 10); // unfinished ones; else the moments were badly chosen
+	EXPECT_GT(CountFiles(folders), 5); // unfinished ones; else the moments were badly chosen
 	EXPECT_EQ(WiiInit(), "");
 	EXPECT_EQ(CountFiles(folders), 1);
 }

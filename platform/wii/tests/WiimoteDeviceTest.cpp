@@ -214,7 +214,7 @@ TEST_F(RemoteTest, GesturesAreMadeOfSamples)
 TEST_F(RemoteTest, PulsesRumbleOnAGamepad)
 {
 	const TestGamepad gamepad;
-	EXPECT_TRUE(ConsoleReadInput().hasGamepad);
+	ConsoleReadInput(); // which finds it
 	const auto rumblesAt = [&](int64_t time)
 	{
 		clock.SetTime(KRAbsoluteTime(time));
