@@ -25,7 +25,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <functional>
 #include <new>
 #include <vector>
 
@@ -138,13 +137,13 @@ private:
 };
 
 // Milliseconds of a frame, the middle one of many.
-double MeasureFrame(const std::function<void(int number)> &drawFrame)
+double MeasureFrame(Scene &scene)
 {
 	std::vector<double> times;
-	for (int i = 0; i < 200; i++)
+	for (int i = 0; i < 200; ++i)
 	{
 		const auto start = std::chrono::steady_clock::now();
-		drawFrame(i);
+		scene.DrawFrame(i);
 		times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
 	}
 	std::nth_element(times.begin(), times.begin() + 100, times.end());
@@ -201,13 +200,12 @@ int main()
 	KRAssetManager *assets = new KRAssetManager("assets", "libs.txt");
 	{
 		Scene scene;
-		const auto drawFrame = [&scene](int number) { scene.DrawFrame(number); };
-		drawFrame(0);
-		const double whole = MeasureFrame(drawFrame);
+		scene.DrawFrame(0);
+		const double whole = MeasureFrame(scene);
 		EmptyOpenGL();
-		const double ours = MeasureFrame(drawFrame);
+		const double ours = MeasureFrame(scene);
 		const size_t before = gBlocks;
-		drawFrame(0);
+		scene.DrawFrame(0);
 		std::printf("%.1f frames a second: %.2f ms of ours and %.2f ms of OpenGL's; %zu blocks of memory\n",
 		            1000 / whole, ours, whole - ours, gBlocks - before);
 	}

@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <functional>
 #include <string>
-#include <vector>
 
 // One line on standard error, and the end: the earlier disc stays.
 [[noreturn]] void GiveUp(const std::string &file, const char *reason);
@@ -44,19 +43,17 @@ private:
 // Does the work for each number below the count, shared out among the processors.
 void ForEach(size_t count, const std::function<void(size_t)> &work);
 
-// What comes last, in Library.cpp
-void WriteLevelIndex(DiscWriter &disc, const char *level, const std::vector<std::string> &kinds); // "bdi"
-void WriteLibrary(DiscWriter &disc);                                                              // "data1.bin"
-
 // The recipes. Each builds assets of one sort; Main.cpp calls them in order. They must be quick and always give the
 // same bytes, and there is no screen: no OpenGL.
-void MakeFonts(DiscWriter &disc);
 void MakeTextures(DiscWriter &disc);
+void MakeInterface(DiscWriter &disc);
+void MakeFonts(DiscWriter &disc);
+void MakeLevelIndex(DiscWriter &disc); // one file of what a level needs: all pictures that are there by then
 void MakeSounds(DiscWriter &disc);
 void MakeMusic(DiscWriter &disc);
-void MakeInterface(DiscWriter &disc);
 void MakeStartPages(DiscWriter &disc);
 void MakeBackdrop(DiscWriter &disc);
 void MakeBanners(DiscWriter &disc);
 void MakeHudPreviews(DiscWriter &disc);
 void MakeMovie(DiscWriter &disc);
+void MakeLibrary(DiscWriter &disc); // where each asset lies

@@ -9,6 +9,8 @@
 #include <fstream>
 #include <iterator>
 #include <map>
+#include <set>
+#include <vector>
 #include <zlib.h>
 
 namespace
@@ -33,13 +35,15 @@ std::string GetKind(const std::filesystem::path &file)
 }
 } // namespace
 
-void WriteLevelIndex(DiscWriter &disc, const char *level, const std::vector<std::string> &kinds)
+void MakeLevelIndex(DiscWriter &disc)
 {
+	constexpr const char *LEVEL = "training";
+	const std::set<std::string> kinds = {"msb", "mtb", "wtx"};
 	KRTOC contents;
 	std::string data;
 	for (const std::filesystem::path &file : ListFiles(disc))
 	{
-		if (std::find(kinds.begin(), kinds.end(), GetKind(file)) == kinds.end())
+		if (!kinds.contains(GetKind(file)))
 			continue;
 		std::ifstream stream(disc.GetFolder() / file, std::ios::binary);
 		const size_t offset = data.size();
@@ -52,16 +56,16 @@ void WriteLevelIndex(DiscWriter &disc, const char *level, const std::vector<std:
 	compress(reinterpret_cast<Bytef *>(packed.data()), &packedSize, reinterpret_cast<const Bytef *>(data.data()),
 	         data.size());
 
-	const std::string path = disc.GetPath("bdi", level);
+	const std::string path = disc.GetPath("bdi", LEVEL);
 	KRFile file(path.c_str(), "wb");
 	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), static_cast<uint32_t>(packedSize)};
-	const bool written = WriteKRString(&file, level) && contents.Write(&file) && WriteUInt32(&file, sizes, 2) != 0 &&
+	const bool written = WriteKRString(&file, LEVEL) && contents.Write(&file) && WriteUInt32(&file, sizes, 2) != 0 &&
 	                     WriteBuffer(&file, packed.data(), sizes[1]) == sizes[1];
 	if (!file.Close() || !written)
 		GiveUp(path, "cannot be written");
 }
 
-void WriteLibrary(DiscWriter &disc)
+void MakeLibrary(DiscWriter &disc)
 {
 	KRURLIndex library("data");
 	std::map<std::string, std::filesystem::path> known;

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <thread>
+#include <vector>
 
 // makedisc <assets> <disc>: copies the text assets as they lie, builds the others, and writes the library of them all.
 
@@ -15,14 +16,9 @@ namespace
 {
 using Recipe = void (*)(DiscWriter &disc);
 
-void MakeLevelIndex(DiscWriter &disc)
-{
-	WriteLevelIndex(disc, "training", {"msb", "mtb", "wtx"});
-}
-
-// In the order in which they build on each other. The level's index holds what is there by then: no menu's pictures.
-constexpr Recipe recipes[] = {MakeTextures,   MakeInterface, MakeFonts,   MakeLevelIndex,  MakeSounds, MakeMusic,
-                              MakeStartPages, MakeBackdrop,  MakeBanners, MakeHudPreviews, MakeMovie};
+// In the order in which they build on each other
+constexpr Recipe RECIPES[] = {MakeTextures,   MakeInterface, MakeFonts,   MakeLevelIndex,  MakeSounds, MakeMusic,
+                              MakeStartPages, MakeBackdrop,  MakeBanners, MakeHudPreviews, MakeMovie,  MakeLibrary};
 
 // The engine writes to the save folder only, so the disc grows as the home in a save folder of its own.
 std::filesystem::path OpenWorkshop(const std::filesystem::path &workshop)
@@ -91,9 +87,8 @@ int main(int count, char **arguments)
 	if (error)
 		GiveUp(arguments[1], error.message().c_str());
 
-	for (Recipe recipe : recipes)
+	for (Recipe recipe : RECIPES)
 		recipe(disc);
-	WriteLibrary(disc);
 
 	std::filesystem::remove_all(finished, error);
 	std::filesystem::rename(disc.GetFolder(), finished, error);

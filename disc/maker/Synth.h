@@ -12,7 +12,7 @@ constexpr uint32_t SYNTH_RATE = 32000;
 using Wave = std::vector<float>;
 using Curve = std::function<float(float)>; // over time
 
-Wave Noise(float seconds);                    // hissing; the same every time the disc is made
+Wave Noise(float seconds);                    // hissing, or random numbers; the same every time the disc is made
 Wave Tone(float seconds, const Curve &pitch); // a pure one
 Wave Saw(float seconds, const Curve &pitch);  // rich, as bows and brass are
 

@@ -108,9 +108,7 @@ void Radio::Forget(const SoundPlayer *player)
 
 bool Radio::PlayOfficer(int32_t id, float volume)
 {
-	HandBack(m_pOfficer);
-	HandBack(m_pOfficerSquelch);
-	HandBack(m_pOfficerStatic);
+	EndOfficer();
 	m_pOfficer = Borrow(id);
 	if (!m_pOfficer)
 		return false;
@@ -134,19 +132,23 @@ bool Radio::UpdateOfficer()
 	}
 	else if (m_pOfficer && !m_pOfficer->IsPlaying())
 	{
-		HandBack(m_pOfficer);
-		HandBack(m_pOfficerStatic);
+		EndOfficer();
 		return true;
 	}
 	return false;
 }
 
-bool Radio::Stop()
+void Radio::EndOfficer()
 {
-	const bool officer = m_pOfficer != nullptr;
 	HandBack(m_pOfficer);
 	HandBack(m_pOfficerSquelch);
 	HandBack(m_pOfficerStatic);
+}
+
+bool Radio::Stop()
+{
+	const bool officer = m_pOfficer != nullptr;
+	EndOfficer();
 
 	// Whoever owns a line still has its player and will hand it back: until then it is only silent.
 	if (m_OnAir.player)
