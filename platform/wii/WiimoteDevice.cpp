@@ -67,8 +67,8 @@ float ToScreenFraction(float pointer)
 WiimoteDevice::WiimoteDevice() : MouseDevice(WIIMOTE_INPUTS)
 {
 	KPADReset();
-	SetSensitivity(gPreferences.GetPref(PREF_VIDEO, 18));
-	SetDeadZoneScale(gPreferences.GetPref(PREF_VIDEO, 19));
+	SetSensitivity(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_SENSITIVITY));
+	SetDeadZoneScale(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_DEAD_ZONE));
 	gWiimoteDevice = this;
 }
 
