@@ -15,6 +15,7 @@ protected:
 	Remote()
 	{
 		VIInit();
+		ConsoleWriteText(false);
 		ConsoleReadInput();
 		KPADReset();
 	}
