@@ -94,9 +94,14 @@ void InputManager::Bind(InputDevice &device, int32_t input, const char *object, 
 	device.BindInput(input, CreateBinding(object, argument, static_cast<uint32_t>(mask)));
 }
 
-// False when there is no such set. A line that cannot be used is told of and left out, also when the set is unloaded.
-bool InputManager::ReadSet(const char *set, std::vector<Line> &lines) const
+// False when there is no such set. A line that cannot be used is left out, and told of the first time.
+bool InputManager::ReadSet(const char *set, std::vector<Line> &lines)
 {
+	const auto complain = [&](const std::string &line, const char *fault)
+	{
+		if (m_BadLines.insert(line).second)
+			fprintf(stderr, "%s.bnd: \"%s\" %s\n", set, line.c_str(), fault);
+	};
 	const void *asset = gAssetManager->AcquireAsset("bnd", set);
 	for (auto position = static_cast<const char *>(asset); position; position = GetNextCleanLine(position))
 	{
@@ -113,9 +118,9 @@ bool InputManager::ReadSet(const char *set, std::vector<Line> &lines) const
 			continue; // for a device that other machines have
 		line.input = ReadInputCode(input);
 		if (!strpbrk(rest, "0123456789"))
-			fprintf(stderr, "%s.bnd: \"%s\" lacks one of device, input, object, word and mask\n", set, text.c_str());
+			complain(text, "lacks one of device, input, object, word and mask");
 		else if (!line.device->HasInput(line.input))
-			fprintf(stderr, "%s.bnd: \"%s\" names no input of the device\n", set, text.c_str());
+			complain(text, "names no input of the device");
 		else
 			lines.push_back(std::move(line));
 	}

@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -56,12 +57,13 @@ public:
 private:
 	struct Line;
 
-	bool ReadSet(const char *set, std::vector<Line> &lines) const;
+	bool ReadSet(const char *set, std::vector<Line> &lines);
 	void Bind(InputDevice &device, int32_t input, const char *object, const char *argument, int32_t mask);
 	InputDevice *FindDevice(const char *name) const { return GetDevice(GetDeviceIndex(name)); }
 
 	std::array<Binding, 256> m_Bindings;
 	std::vector<std::unique_ptr<InputDevice>> m_Devices;
+	std::set<std::string> m_BadLines; // that were told of
 };
 
 extern InputManager *gInputManager; // null before the application has started

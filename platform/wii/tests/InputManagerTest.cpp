@@ -33,6 +33,8 @@ TEST_F(RemoteTest, LinesThatCannotBeUsedAreToldAndLeftOut)
 	     "mouse, A, gun, letter, 1\n"
 	     "mouse, 0, gun\n"
 	     "mouse, 1, gun, last, 1\n");
+	input.UnloadBindings("set0");
+	input.LoadBindings("set0"); // tells nothing new
 	EXPECT_EQ(testing::internal::GetCapturedStderr(),
 	          "set0.bnd: \"mouse, 19, gun, none, 1\" names no input of the device\n"
 	          "set0.bnd: \"mouse, A, gun, letter, 1\" names no input of the device\n"
