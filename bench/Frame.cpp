@@ -31,10 +31,10 @@
 namespace
 {
 
-constexpr int kAcross = 20, kDeep = 15; // patches of ground
-constexpr int kColumns = 10, kRows = 5; // squares of a patch
-constexpr float kSize = 120;            // of a patch
-constexpr KRVertexBufferStreamType kLightMap = KRVertexBufferStreamType(KRSTREAM_TEXCOORD0 + 1);
+constexpr int ACROSS = 20, DEEP = 15; // patches of ground
+constexpr int COLUMNS = 10, ROWS = 5; // squares of a patch
+constexpr float SIZE = 120;           // of a patch
+constexpr KRVertexBufferStreamType LIGHT_MAP = KRVertexBufferStreamType(KRSTREAM_TEXCOORD0 + 1);
 
 size_t gBlocks = 0; // of memory, asked for since the start
 
@@ -45,29 +45,29 @@ float Height(float x, float y)
 
 KRRenderable *MakePatch(float left, float near, const char *material)
 {
-	constexpr int kCorners = kColumns + 1;
+	constexpr int CORNERS = COLUMNS + 1;
 	KRVertexBuffer *vertices = new KRVertexBuffer({{KRSTREAM_POSITION, sizeof(KRVECTOR3)},
 	                                               {KRSTREAM_NORMAL, sizeof(KRVECTOR3)},
 	                                               {KRSTREAM_TEXCOORD0, sizeof(KRVECTOR2)},
-	                                               {kLightMap, sizeof(KRVECTOR2)}},
-	                                              kCorners * (kRows + 1));
+	                                               {LIGHT_MAP, sizeof(KRVECTOR2)}},
+	                                              CORNERS * (ROWS + 1));
 	auto *positions = static_cast<KRVECTOR3 *>(vertices->Lock(KRSTREAM_POSITION));
 	auto *normals = static_cast<KRVECTOR3 *>(vertices->Lock(KRSTREAM_NORMAL));
 	auto *texture = static_cast<KRVECTOR2 *>(vertices->Lock(KRSTREAM_TEXCOORD0));
-	auto *lightMap = static_cast<KRVECTOR2 *>(vertices->Lock(kLightMap));
+	auto *lightMap = static_cast<KRVECTOR2 *>(vertices->Lock(LIGHT_MAP));
 	std::vector<uint16_t> indices;
 	for (uint16_t i = 0; i < vertices->GetNumElements(); ++i)
 	{
-		const int column = i % kCorners, row = i / kCorners;
-		const float u = float(column) / kColumns, v = float(row) / kRows;
-		const float x = left + u * kSize, y = near + v * kSize;
+		const int column = i % CORNERS, row = i / CORNERS;
+		const float u = float(column) / COLUMNS, v = float(row) / ROWS;
+		const float x = left + u * SIZE, y = near + v * SIZE;
 		positions[i] = {x, y, Height(x, y)};
 		normals[i] = {Height(x, y) - Height(x + 1, y), Height(x, y) - Height(x, y + 1), 1};
 		Vec3Normalize(&normals[i]);
 		texture[i] = {u * 2, v * 2};
 		lightMap[i] = {u, v};
-		const uint16_t next = i + 1, above = i + kCorners, aboveNext = above + 1;
-		if (column < kColumns && row < kRows)
+		const uint16_t next = i + 1, above = i + CORNERS, aboveNext = above + 1;
+		if (column < COLUMNS && row < ROWS)
 			indices.insert(indices.end(), {i, next, above, above, next, aboveNext});
 	}
 
@@ -83,8 +83,8 @@ public:
 	Scene()
 	{
 		const char *materials[] = {"sand", "concrete", "wood"};
-		for (int i = 0; i < kAcross * kDeep; ++i)
-			m_Ground.push_back(MakePatch((float(i % kAcross) - float(kAcross) / 2) * kSize, float(i / kAcross) * kSize,
+		for (int i = 0; i < ACROSS * DEEP; ++i)
+			m_Ground.push_back(MakePatch((float(i % ACROSS) - float(ACROSS) / 2) * SIZE, float(i / ACROSS) * SIZE,
 			                             materials[i / 7 % 3]));
 		KRLIGHT light;
 		light.range = 400;

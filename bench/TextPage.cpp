@@ -18,14 +18,14 @@
 namespace
 {
 
-constexpr uint32_t kSand = 0xF2DFB5FF, kGrey = 0xB4C0BEFF, kWhite = 0xFFFFFFFF;
-constexpr int kSizes[] = {12, 14, 18};
+constexpr uint32_t SAND = 0xF2DFB5FF, GREY = 0xB4C0BEFF, WHITE = 0xFFFFFFFF;
+constexpr int SIZES[] = {12, 14, 18};
 
 // Pixels of the display
 void Draw(XFont &font, const std::string &text, float left, float top, float right, uint32_t flags, uint32_t colour)
 {
 	font.DrawText(text.c_str(), int32_t(text.size()),
-	              {top / kDisplayHeight, left / kDisplayWidth, 1, right / kDisplayWidth}, flags, colour);
+	              {top / DISPLAY_HEIGHT, left / DISPLAY_WIDTH, 1, right / DISPLAY_WIDTH}, flags, colour);
 }
 
 // Returns where the next text may begin.
@@ -39,7 +39,7 @@ float DrawWrapped(XFont &font, const std::string &text, float left, float top, f
 		const char *end = i + 1 < count ? starts[i + 1] : text.c_str() + text.size();
 		while (end > starts[i] && static_cast<uint8_t>(end[-1]) <= ' ') // a blank at the end would shift the rest
 			--end;
-		Draw(font, std::string(starts[i], end), left, top, right, flags | XFONT_SINGLE_LINE, kWhite);
+		Draw(font, std::string(starts[i], end), left, top, right, flags | XFONT_SINGLE_LINE, WHITE);
 		top += float(font.GetScaledFontHeight());
 	}
 	return top;
@@ -48,20 +48,20 @@ float DrawWrapped(XFont &font, const std::string &text, float left, float top, f
 void DrawPage()
 {
 	float y = 8;
-	for (const int size : kSizes)
+	for (const int size : SIZES)
 	{
 		XFont &font = *gXFontManager->GetXFont("arial", size);
-		Draw(font, "Left, size " + std::to_string(size), 16, y, 624, XFONT_LEFT, kSand);
-		Draw(font, "Centre: Hello 1,234.50", 16, y, 624, XFONT_CENTER, kSand);
-		Draw(font, "Right (jpqgy)", 16, y, 624, XFONT_RIGHT, kSand);
+		Draw(font, "Left, size " + std::to_string(size), 16, y, 624, XFONT_LEFT, SAND);
+		Draw(font, "Centre: Hello 1,234.50", 16, y, 624, XFONT_CENTER, SAND);
+		Draw(font, "Right (jpqgy)", 16, y, 624, XFONT_RIGHT, SAND);
 		y += float(font.GetScaledFontHeight()) + 4;
 		gXFontManager->ReleaseXFont(&font);
 	}
-	for (const int size : kSizes)
+	for (const int size : SIZES)
 	{
 		XFont &font = *gXFontManager->GetXFont("arial", size);
 		Draw(font, "Größe, façade, señor, Çà et là, Ærø, Žluťoučký kůň, Łódź, İstanbul, ő → ★ ✓", 16, y, 624,
-		     XFONT_LEFT, kGrey);
+		     XFONT_LEFT, GREY);
 		y += float(font.GetScaledFontHeight()) + 4;
 		gXFontManager->ReleaseXFont(&font);
 	}
@@ -72,13 +72,13 @@ void DrawPage()
 	const uint32_t alignments[] = {XFONT_LEFT, XFONT_CENTER, XFONT_RIGHT};
 	for (int i = 0; i < 3; ++i)
 	{
-		XFont &font = *gXFontManager->GetXFont("arial", kSizes[i]);
+		XFont &font = *gXFontManager->GetXFont("arial", SIZES[i]);
 		const float left = 16 + 208 * float(i), right = left + 192;
 		float top = DrawWrapped(font, order, left, y + 6, right, alignments[i]);
 		top = DrawWrapped(font, "Unbreakable-Donaudampfschifffahrtsgesellschaftskapitän", left, top + 6, right,
 		                  alignments[i]);
 		Draw(font, "Cut at the line feed\nand never seen", left, top + 6, right, XFONT_SINGLE_LINE | alignments[i],
-		     kGrey);
+		     GREY);
 		gXFontManager->ReleaseXFont(&font);
 	}
 }
@@ -97,7 +97,7 @@ int main()
 	VISetBlack(false);
 	KRRenderer renderer;
 	renderer.SetClearColor(255, 30, 38, 41);
-	renderer.SetViewport({0, 0, int32_t(kDisplayWidth), int32_t(kDisplayHeight), 0, 1});
+	renderer.SetViewport({0, 0, int32_t(DISPLAY_WIDTH), int32_t(DISPLAY_HEIGHT), 0, 1});
 	KRAssetManager *assets = new KRAssetManager("assets", "libs.txt");
 	{
 		TextureManager textures(400, 30);

@@ -215,7 +215,7 @@ void BaseApp::ProcessText()
 	for (const char32_t character : ConsoleReadText())
 	{
 		const auto code = static_cast<int32_t>(character);
-		if (character != kConsoleKey)
+		if (character != CONSOLE_KEY)
 		{
 			m_pFieldManager->ProcessFieldKey(1, code);
 			m_pFieldManager->ProcessFieldKey(0, code);

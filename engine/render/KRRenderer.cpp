@@ -15,10 +15,10 @@ namespace
 {
 
 // How a light fades: beyond this range gently, so that large lights fill a place, else steeply.
-constexpr float kGentleRange = 1000;
-constexpr float kGentleBrightness = 0.9f, kSteepBrightness = 0.2f; // left at the range
+constexpr float GENTLE_RANGE = 1000;
+constexpr float GENTLE_BRIGHTNESS = 0.9f, STEEP_BRIGHTNESS = 0.2f; // left at the range
 
-constexpr uint32_t kMostIndices = 0xFFFF; // in one draw
+constexpr uint32_t MOST_INDICES = 0xFFFF; // in one draw
 
 // The graphics layer's matrices stand to the left of a point, the engine's to its right.
 MTX34 ToMTX34(const KRMATRIX &matrix)
@@ -73,7 +73,7 @@ Sequence SequenceOf(KRPRIMITIVETYPE type)
 
 uint32_t CountVertices(const Sequence &sequence, uint64_t primitives)
 {
-	return uint32_t(std::min<uint64_t>(sequence.firstOnly + primitives * sequence.each, kMostIndices));
+	return uint32_t(std::min<uint64_t>(sequence.firstOnly + primitives * sequence.each, MOST_INDICES));
 }
 
 } // namespace
@@ -114,7 +114,7 @@ void KRRenderer::Clear(bool color, bool depth)
 	SetGXKonstantColor(2, m_ClearColor);
 	GXSetTevKColorSel(0, 2);
 	GXSetTevKAlphaSel(0, 2);
-	GXSetTevOrder(0, kNone, kNone, kNone);
+	GXSetTevOrder(0, NONE, NONE, NONE);
 	GXSetTevColorIn(0, GXTevInput::ZERO, GXTevInput::ZERO, GXTevInput::ZERO, GXTevInput::KONST);
 	GXSetTevAlphaIn(0, GXTevInput::ZERO, GXTevInput::ZERO, GXTevInput::ZERO, GXTevInput::KONST);
 	SetTevColorOpStandard(0);
@@ -184,7 +184,7 @@ void KRRenderer::SetTransform(uint32_t slot, const KRMATRIX &matrix, bool flag)
 		return;
 	if (flag && m_TextureTransforms[coordinate] == TextureTransform::Kept)
 		return;
-	uint32_t matrixSlot = kTextureMatrix0 + 3 * coordinate;
+	uint32_t matrixSlot = TEXTURE_MATRIX0 + 3 * coordinate;
 	GXLoadTexMtxImm(ToMTX34(matrix), matrixSlot);
 	GXSetTexCoordGen2(coordinate, matrixSlot);
 	m_TextureTransforms[coordinate] = flag ? TextureTransform::Kept : TextureTransform::Loaded;
@@ -208,7 +208,7 @@ void KRRenderer::SetTransformIdentity(uint32_t slot)
 	uint32_t coordinate = slot - KRTRANSFORM_TEXTURE0;
 	if (coordinate >= m_TextureTransforms.size() || m_TextureTransforms[coordinate] == TextureTransform::Identity)
 		return;
-	GXSetTexCoordGen2(coordinate, kIdentityMatrix);
+	GXSetTexCoordGen2(coordinate, IDENTITY_MATRIX);
 	m_TextureTransforms[coordinate] = TextureTransform::Identity;
 }
 
@@ -276,8 +276,8 @@ void KRRenderer::SetLightRange(uint32_t light, float range)
 		return;
 	m_Lights[light].range = range;
 	m_Lights[light].needsLoad = true;
-	bool gentle = range > kGentleRange;
-	GXInitLightDistAttn(m_Lights[light].object, range, gentle ? kGentleBrightness : kSteepBrightness,
+	bool gentle = range > GENTLE_RANGE;
+	GXInitLightDistAttn(m_Lights[light].object, range, gentle ? GENTLE_BRIGHTNESS : STEEP_BRIGHTNESS,
 	                    gentle ? GXDistanceGentle : GXDistanceSteep);
 }
 

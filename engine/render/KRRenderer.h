@@ -130,7 +130,7 @@ public:
 	uint32_t GetMaterialMask(uint32_t materialType) const;
 	void SetLOD(float detail) { m_fLOD = detail; }
 	float GetLOD() const { return m_fLOD; }
-	float GetLODThreshold(uint32_t index) const { return kLODThresholds[index]; }
+	float GetLODThreshold(uint32_t index) const { return LOD_THRESHOLDS[index]; }
 	void SetLODShadowNumRendered(uint32_t count) { m_dwShadowsDrawn = count; }
 	uint32_t GetLODShadowNumRendered() const { return m_dwShadowsDrawn; }
 	uint32_t GetLODShadowMaxRender() const { return 0; } // characters cast no shadow volumes on this machine
@@ -159,12 +159,12 @@ private:
 		Kept, // loaded with the flag
 		Identity
 	};
-	static constexpr float kLODThresholds[4] = {0.5f, 0, 0, 0.6f};
+	static constexpr float LOD_THRESHOLDS[4] = {0.5f, 0, 0, 0.6f};
 
 	void LoadModelView(bool positionsOnly);
 
 	KRMATRIX m_Projection, m_View, m_World, m_ViewProjection;
-	KRVIEWPORT m_Viewport{0, 0, kDisplayWidth, kDisplayHeight, 0, 1};
+	KRVIEWPORT m_Viewport{0, 0, DISPLAY_WIDTH, DISPLAY_HEIGHT, 0, 1};
 	GXColor m_ClearColor;
 
 	std::array<Light, 8> m_Lights;

@@ -40,7 +40,7 @@ enum KRKonstant : uint32_t
 struct KRTevStage
 {
 	uint32_t konstant;                 // what KONST stands for
-	uint32_t coordinate, map, channel; // where TEXC and RASC come from; kNone for none
+	uint32_t coordinate, map, channel; // where TEXC and RASC come from; NONE for none
 	GXTevInput color[4];
 	GXTevInput alpha[4];
 	GXTevRegID result = GXTevPrevious;

@@ -9,12 +9,12 @@
 namespace
 {
 
-constexpr size_t kMostLights = 7;         // in a set
-constexpr uint32_t kMostLightSlots = 8;   // of the hardware
-constexpr uint32_t kStaticLightSlots = 4; // one more is left to effects
+constexpr size_t MOST_LIGHTS = 7;          // in a set
+constexpr uint32_t MOST_LIGHT_SLOTS = 8;   // of the hardware
+constexpr uint32_t STATIC_LIGHT_SLOTS = 4; // one more is left to effects
 
-constexpr float kDirectionalRange = 5000;
-constexpr float kDegrees = 180 / std::numbers::pi_v<float>;
+constexpr float DIRECTIONAL_RANGE = 5000;
+constexpr float DEGREES = 180 / std::numbers::pi_v<float>;
 
 float DistanceToReach(const KRLIGHT &light, const KRVECTOR3 &viewer)
 {
@@ -26,10 +26,10 @@ void LoadLight(uint32_t slot, const KRLIGHT &light)
 	gKRRenderer->SetLightColor(slot, light.diffuse, false);
 	gKRRenderer->SetLightPosition(slot, light.position);
 	bool spot = light.type == KRLIGHTTYPE_SPOT;
-	gKRRenderer->SetLightCutoff(slot, spot ? light.phi * kDegrees : 90, spot);
+	gKRRenderer->SetLightCutoff(slot, spot ? light.phi * DEGREES : 90, spot);
 	if (light.type != KRLIGHTTYPE_POINT)
 		gKRRenderer->SetLightDirection(slot, light.direction);
-	gKRRenderer->SetLightRange(slot, light.type == KRLIGHTTYPE_DIRECTIONAL ? kDirectionalRange : light.range);
+	gKRRenderer->SetLightRange(slot, light.type == KRLIGHTTYPE_DIRECTIONAL ? DIRECTIONAL_RANGE : light.range);
 	gKRRenderer->LightEnable(slot, true);
 }
 
@@ -41,19 +41,19 @@ void KRHardwareLightEnv::Add(const KRLIGHT &light, const KRVECTOR3 &viewer)
 	{ return distance < DistanceToReach(other, viewer); };
 	auto place = std::upper_bound(m_Lights.begin(), m_Lights.end(), DistanceToReach(light, viewer), isNearer);
 	m_Lights.insert(place, light);
-	if (m_Lights.size() > kMostLights)
+	if (m_Lights.size() > MOST_LIGHTS)
 		m_Lights.pop_back();
 }
 
 uint32_t KRHardwareLightEnv::Push(uint32_t firstSlot, uint32_t flags) const
 {
 	uint32_t slot = firstSlot;
-	if (slot >= kMostLightSlots || !(flags & 1))
+	if (slot >= MOST_LIGHT_SLOTS || !(flags & 1))
 		return slot;
 	for (const KRLIGHT &light : m_Lights)
 	{
 		LoadLight(slot++, light);
-		if (slot >= kStaticLightSlots)
+		if (slot >= STATIC_LIGHT_SLOTS)
 			break;
 	}
 	return slot;
@@ -76,7 +76,7 @@ const KRLIGHT *KRHardwareLightEnv::CalculateEncompassingLight(const KRVECTOR3 &p
 bool KRLightEnv::Push(bool staticLights, bool effectLights, uint32_t flags)
 {
 	// The slots belong to the hardware, so what burns there was lit by whichever environment was pushed last.
-	static uint32_t lastLit = kMostLights;
+	static uint32_t lastLit = MOST_LIGHTS;
 
 	uint32_t lit = 0;
 	if (staticLights)

@@ -76,7 +76,7 @@ void MaterialCollisionTable::Cleanup()
 
 const MaterialCollisionTable::Entry *MaterialCollisionTable::Find(uint32_t type, uint32_t value) const
 {
-	return value < kValues ? &m_aEntries[(type < kTypes ? type : 0) * kValues + value] : nullptr;
+	return value < VALUES ? &m_aEntries[(type < TYPES ? type : 0) * VALUES + value] : nullptr;
 }
 
 KRSFX *MaterialCollisionTable::GetRandomSFX(uint32_t type, uint32_t value) const

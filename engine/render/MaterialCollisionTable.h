@@ -11,9 +11,9 @@ class KRSFX;
 class MaterialCollisionTable
 {
 public:
-	static constexpr uint32_t kFootsteps = 0; // the value types: one of four sounds at random
-	static constexpr uint32_t kImpacts = 4;   // one of four effects at random
-	static constexpr uint32_t kBodyHits = 8;  // two sounds, the caller picks one: 8 or 9
+	static constexpr uint32_t FOOTSTEPS = 0; // the value types: one of four sounds at random
+	static constexpr uint32_t IMPACTS = 4;   // one of four effects at random
+	static constexpr uint32_t BODY_HITS = 8; // two sounds, the caller picks one: 8 or 9
 
 	MaterialCollisionTable();
 	~MaterialCollisionTable();
@@ -32,7 +32,7 @@ public:
 	static void SetEffectFunctions(KRSFX *(*load)(const char *name), void (*release)(KRSFX *effect));
 
 private:
-	static constexpr uint32_t kTypes = 8, kValues = 10;
+	static constexpr uint32_t TYPES = 8, VALUES = 10;
 
 	struct Entry
 	{
@@ -42,7 +42,7 @@ private:
 	};
 	const Entry *Find(uint32_t type, uint32_t value) const;
 
-	std::array<Entry, kTypes * kValues> m_aEntries;
+	std::array<Entry, TYPES * VALUES> m_aEntries;
 };
 
 extern MaterialCollisionTable *gMaterialCollisionTable;

@@ -37,19 +37,19 @@ std::unique_ptr<BaseMaterial> Make(const char *name)
 using Maker = std::unique_ptr<BaseMaterial> (*)(const char *name);
 
 // By the number that heads a binary record, from 1 on
-constexpr Maker kMakers[] = {Make<NotexMaterial>,
-                             Make<OneTexMaterial>,
-                             Make<OneTexBumpMaterial>,
-                             Make<OneTexBumpGlossMaterial>,
-                             Make<OneTexBumpGlossPerpixMaterial>,
-                             Make<OneTexCubeMaterial>,
-                             Make<TwoTexOverlayMaterial>,
-                             Make<ParticleMaterial>,
-                             Make<ScreenspaceMaterial>,
-                             Make<ShadowVolumeMaterial>,
-                             Make<VolumeLightMaterial>,
-                             Make<XFontMaterial>,
-                             Make<RenderUtilityMaterial>};
+constexpr Maker MAKERS[] = {Make<NotexMaterial>,
+                            Make<OneTexMaterial>,
+                            Make<OneTexBumpMaterial>,
+                            Make<OneTexBumpGlossMaterial>,
+                            Make<OneTexBumpGlossPerpixMaterial>,
+                            Make<OneTexCubeMaterial>,
+                            Make<TwoTexOverlayMaterial>,
+                            Make<ParticleMaterial>,
+                            Make<ScreenspaceMaterial>,
+                            Make<ShadowVolumeMaterial>,
+                            Make<VolumeLightMaterial>,
+                            Make<XFontMaterial>,
+                            Make<RenderUtilityMaterial>};
 
 // By the class that a text file names. Null for those that this machine cannot draw.
 Maker FindMaker(const std::string &className)
@@ -73,12 +73,14 @@ Maker FindMaker(const std::string &className)
 }
 
 // A level keeps the materials of its data index loaded.
-const bool kKeptByLevels = KRBDI::AddKeeper("mtb", [](const char *name) -> std::function<void()> {
-	const int32_t material = gMaterialManager->LoadMaterial(name);
-	if (material < 0)
-		return nullptr;
-	return [material] { gMaterialManager->ReleaseMaterial(material); };
-});
+const bool KEPT_BY_LEVELS = KRBDI::AddKeeper("mtb",
+                                             [](const char *name) -> std::function<void()>
+                                             {
+	                                             const int32_t material = gMaterialManager->LoadMaterial(name);
+	                                             if (material < 0)
+		                                             return nullptr;
+	                                             return [material] { gMaterialManager->ReleaseMaterial(material); };
+                                             });
 
 } // namespace
 
@@ -173,9 +175,9 @@ int32_t MaterialManager::ReadBinaryMaterial(KRFile *file, std::unique_ptr<BaseMa
 	uint32_t type;
 	if (!file || ReadUInt32(file, &type) != sizeof(type))
 		return 0;
-	if (type == 0 || type > std::size(kMakers))
+	if (type == 0 || type > std::size(MAKERS))
 		return 1;
-	std::unique_ptr<BaseMaterial> read = kMakers[type - 1](nullptr);
+	std::unique_ptr<BaseMaterial> read = MAKERS[type - 1](nullptr);
 	if (!read->Read(file))
 		return 0;
 	material = std::move(read);

@@ -48,15 +48,14 @@ int32_t NotexMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteT
 		gKRRenderer->SetRenderState(KRRENDERSTATE_SOURCEBLEND, GXBlendOne);
 		gKRRenderer->SetRenderState(KRRENDERSTATE_DESTBLEND, GXBlendZero);
 		if (HasFlag(KRMATERIAL_SELFILLUM))
-			SetTevProgram(
-			    KRTevSetup::NoTexSelfIlluminated,
-			    {{KRKONSTANT_COLOR, kNone, kNone, kNone, {ZERO, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, KONST}},
-			     {KRKONSTANT_MASK, kNone, kNone, kNone, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
+			SetTevProgram(KRTevSetup::NoTexSelfIlluminated,
+			              {{KRKONSTANT_COLOR, NONE, NONE, NONE, {ZERO, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, KONST}},
+			               {KRKONSTANT_MASK, NONE, NONE, NONE, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
 		else
 			SetTevProgram(
 			    KRTevSetup::NoTexLit,
-			    {{KRKONSTANT_COLOR, kNone, kNone, 0, {ZERO, RASC, KONST, ZERO}, {ZERO, ZERO, ZERO, KONST}},
-			     {KRKONSTANT_MASKEDCOLOR, kNone, kNone, kNone, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
+			    {{KRKONSTANT_COLOR, NONE, NONE, 0, {ZERO, RASC, KONST, ZERO}, {ZERO, ZERO, ZERO, KONST}},
+			     {KRKONSTANT_MASKEDCOLOR, NONE, NONE, NONE, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
 	}
 	// In other passes the program of whoever drew before stays: with a white texture it shows the plain colour.
 	gTextureManager->SetTexture(0, -3);

@@ -30,13 +30,13 @@ int32_t OneTexBumpMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbso
 	gKRRenderer->SendRenderStates();
 
 	using enum GXTevInput;
-	const KRTevStage relief = {KRKONSTANT_COLOR, 0, 0, kNone, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}};
-	const KRTevStage mask = {KRKONSTANT_MASKEDCOLOR,   kNone, kNone, kNone, {ZERO, CPREV, KONST, ZERO},
+	const KRTevStage relief = {KRKONSTANT_COLOR, 0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}};
+	const KRTevStage mask = {KRKONSTANT_MASKEDCOLOR,   NONE, NONE, NONE, {ZERO, CPREV, KONST, ZERO},
 	                         {ZERO, ZERO, ZERO, APREV}};
 	if (IsLightmapped(renderFlags))
 		SetTevProgram(
 		    KRTevSetup::BumpLightmap,
-		    {relief, {KRKONSTANT_COLOR, 1, 1, kNone, {ZERO, TEXC, CPREV, ZERO}, {ZERO, TEXA, APREV, ZERO}}, mask});
+		    {relief, {KRKONSTANT_COLOR, 1, 1, NONE, {ZERO, TEXC, CPREV, ZERO}, {ZERO, TEXA, APREV, ZERO}}, mask});
 	else
 		SetTevProgram(KRTevSetup::Bump, {relief, mask});
 

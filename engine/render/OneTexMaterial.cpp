@@ -67,21 +67,21 @@ int32_t OneTexMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsolute
 	if (lightmapped && lit)
 		SetTevProgram(KRTevSetup::OneTexLightmapLit,
 		              {{KRKONSTANT_COLOR, 1, 1, 0, {ZERO, KONST, TEXC, RASC}, {ZERO, KONST, TEXA, ZERO}},
-		               {KRKONSTANT_COLOR, 0, 0, kNone, {ZERO, TEXC, CPREV, ZERO}, {ZERO, TEXA, APREV, ZERO}},
-		               {KRKONSTANT_MASK, kNone, kNone, kNone, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
+		               {KRKONSTANT_COLOR, 0, 0, NONE, {ZERO, TEXC, CPREV, ZERO}, {ZERO, TEXA, APREV, ZERO}},
+		               {KRKONSTANT_MASK, NONE, NONE, NONE, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
 	else if (lightmapped)
 		SetTevProgram(KRTevSetup::OneTexLightmap,
-		              {{KRKONSTANT_MASKEDCOLOR, 0, 0, kNone, {ZERO, KONST, TEXC, ZERO}, {ZERO, KONST, TEXA, ZERO}},
-		               {KRKONSTANT_MASKEDCOLOR, 1, 1, kNone, {ZERO, TEXC, CPREV, ZERO}, {ZERO, TEXA, APREV, ZERO}}});
+		              {{KRKONSTANT_MASKEDCOLOR, 0, 0, NONE, {ZERO, KONST, TEXC, ZERO}, {ZERO, KONST, TEXA, ZERO}},
+		               {KRKONSTANT_MASKEDCOLOR, 1, 1, NONE, {ZERO, TEXC, CPREV, ZERO}, {ZERO, TEXA, APREV, ZERO}}});
 	else if (HasFlag(KRMATERIAL_SELFILLUM))
 		SetTevProgram(KRTevSetup::OneTexSelfIlluminated,
-		              {{KRKONSTANT_MASKEDCOLOR, 0, 0, kNone, {ZERO, TEXC, KONST, ZERO}, {ZERO, ZERO, ZERO, TEXA}}});
+		              {{KRKONSTANT_MASKEDCOLOR, 0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, ZERO, ZERO, TEXA}}});
 	else
 		SetTevProgram(
 		    KRTevSetup::OneTex,
-		    {{KRKONSTANT_AMBIENT, kNone, kNone, 0, {RASC, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, ZERO}},
-		     {KRKONSTANT_AMBIENT, 0, 0, kNone, {ZERO, TEXC, CPREV, ZERO}, {ZERO, ZERO, ZERO, TEXA}},
-		     {KRKONSTANT_MASKEDCOLOR, kNone, kNone, kNone, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
+		    {{KRKONSTANT_AMBIENT, NONE, NONE, 0, {RASC, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, ZERO}},
+		     {KRKONSTANT_AMBIENT, 0, 0, NONE, {ZERO, TEXC, CPREV, ZERO}, {ZERO, ZERO, ZERO, TEXA}},
+		     {KRKONSTANT_MASKEDCOLOR, NONE, NONE, NONE, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
 
 	SetTextureMap(m_DiffuseMap, 0, 0, now);
 	if (lightmapped)

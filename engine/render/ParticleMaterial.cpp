@@ -65,7 +65,7 @@ int32_t ParticleMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsolu
 
 	using enum GXTevInput;
 	SetTevProgram(KRTevSetup::Particle,
-	              {{KRKONSTANT_MASKEDCOLOR, 0, 0, kNone, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
+	              {{KRKONSTANT_MASKEDCOLOR, 0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
 	SetTextureMap(m_DiffuseMap, 0, 0, now);
 	return 1;
 }

@@ -9,7 +9,7 @@
 namespace
 {
 
-constexpr float kFogNear = 1, kFogFar = 50000;
+constexpr float FOG_NEAR = 1, FOG_FAR = 50000;
 
 GXColor ToGXColor(uint32_t color)
 {
@@ -36,10 +36,10 @@ void SendFog(const KRRenderStateBlock &states)
 	if (states.GetRenderState(KRRENDERSTATE_FOG))
 		GXSetFog(states.GetRenderState(KRRENDERSTATE_FOGTYPE),
 		         std::bit_cast<float>(states.GetRenderState(KRRENDERSTATE_FOGSTART)),
-		         std::bit_cast<float>(states.GetRenderState(KRRENDERSTATE_FOGEND)), kFogNear, kFogFar,
+		         std::bit_cast<float>(states.GetRenderState(KRRENDERSTATE_FOGEND)), FOG_NEAR, FOG_FAR,
 		         ToGXColor(states.GetRenderState(KRRENDERSTATE_FOGCOLOR)));
 	else
-		GXSetFog(GXFogNone, 0, 1, kFogNear, kFogFar, {});
+		GXSetFog(GXFogNone, 0, 1, FOG_NEAR, FOG_FAR, {});
 }
 
 GXColor MaskColor(uint32_t mask)

@@ -17,18 +17,18 @@
 namespace
 {
 
-constexpr uint32_t kWhite = 0xFFFFFFFF;
-constexpr uint32_t kMostLineEnds = 1024; // drawn at once; longer lists take several draws
+constexpr uint32_t WHITE = 0xFFFFFFFF;
+constexpr uint32_t MOST_LINE_ENDS = 1024; // drawn at once; longer lists take several draws
 
 enum ShapeFlag : uint32_t
 {
-	kCull = 0x4,
-	kTestDepth = 0x8,
-	kWriteDepth = 0x10,
-	kBlend = 0x20000,
-	kCullBack = 0x40000,
-	kTestDepthOn = 0x80000,
-	kWriteDepthOn = 0x100000
+	CULL = 0x4,
+	TEST_DEPTH = 0x8,
+	WRITE_DEPTH = 0x10,
+	BLEND = 0x20000,
+	CULL_BACK = 0x40000,
+	TEST_DEPTH_ON = 0x80000,
+	WRITE_DEPTH_ON = 0x100000
 };
 
 KRVertexBuffer *MakeShape(const std::vector<KRVECTOR3> &triangles)
@@ -61,17 +61,17 @@ KRVertexBuffer *MakeCube()
 // Of radius 1 around the origin.
 KRVertexBuffer *MakeSphere()
 {
-	constexpr int kCells = 7; // around and from pole to pole
+	constexpr int CELLS = 7; // around and from pole to pole
 	auto point = [](int ring, int place)
 	{
-		float latitude = std::numbers::pi_v<float> * (float(ring) / kCells - 0.5f);
-		float longitude = 2 * std::numbers::pi_v<float> * float(place) / kCells;
+		float latitude = std::numbers::pi_v<float> * (float(ring) / CELLS - 0.5f);
+		float longitude = 2 * std::numbers::pi_v<float> * float(place) / CELLS;
 		return KRVECTOR3{std::cos(longitude) * std::cos(latitude), std::sin(longitude) * std::cos(latitude),
 		                 std::sin(latitude)};
 	};
 	std::vector<KRVECTOR3> triangles;
-	for (int place = 0; place < kCells; ++place)
-		for (int ring = 0; ring < kCells; ++ring)
+	for (int place = 0; place < CELLS; ++place)
+		for (int ring = 0; ring < CELLS; ++ring)
 			AddFace(triangles, point(ring, place), point(ring, place + 1), point(ring + 1, place + 1),
 			        point(ring + 1, place));
 	return MakeShape(triangles);
@@ -85,13 +85,13 @@ KRVECTOR4 ToColor(uint32_t color)
 
 void SetShapeStates(uint32_t flags)
 {
-	bool testDepth = (flags & kTestDepth) && (flags & kTestDepthOn);
+	bool testDepth = (flags & TEST_DEPTH) && (flags & TEST_DEPTH_ON);
 	gKRRenderer->SetRenderState(KRRENDERSTATE_DEPTHTEST, testDepth);
 	gKRRenderer->SetRenderState(KRRENDERSTATE_DEPTHFUNCTION, GXLessOrEqual);
-	gKRRenderer->SetRenderState(KRRENDERSTATE_DEPTHWRITE, (flags & kWriteDepth) && (flags & kWriteDepthOn));
-	uint32_t culled = flags & kCullBack ? GXCullCounterClockwise : GXCullClockwise;
-	gKRRenderer->SetRenderState(KRRENDERSTATE_CULLMODE, flags & kCull ? culled : GXCullNone);
-	if (flags & kBlend)
+	gKRRenderer->SetRenderState(KRRENDERSTATE_DEPTHWRITE, (flags & WRITE_DEPTH) && (flags & WRITE_DEPTH_ON));
+	uint32_t culled = flags & CULL_BACK ? GXCullCounterClockwise : GXCullClockwise;
+	gKRRenderer->SetRenderState(KRRENDERSTATE_CULLMODE, flags & CULL ? culled : GXCullNone);
+	if (flags & BLEND)
 		gKRRenderer->SetRenderState(KRRENDERSTATE_BLEND, true);
 }
 
@@ -103,7 +103,7 @@ RenderUtility::RenderUtility()
     : m_pShapeMaterial(std::make_unique<RenderUtilityMaterial>()),
       m_pScreenMaterial(std::make_unique<ScreenspaceMaterial>()),
       m_pLines(new KRVertexBuffer({{KRSTREAM_POSITION, sizeof(KRVECTOR3)}, {KRSTREAM_COLOR, sizeof(uint32_t)}},
-                                  kMostLineEnds)),
+                                  MOST_LINE_ENDS)),
       m_pCube(MakeCube()), m_pSphere(MakeSphere())
 {
 	gRenderUtility = this;
@@ -153,7 +153,7 @@ void RenderUtility::DrawScreenSpacePolygon(int32_t texture, const KRFLOATRECT *t
 void RenderUtility::DrawScreenSpacePolygon(float extraHeight, int32_t texture)
 {
 	const KRFLOATRECT rectangle = {-extraHeight / 2, 0, 1 + extraHeight / 2, 1};
-	DrawScreenSpacePolygon(texture, nullptr, &rectangle, kWhite);
+	DrawScreenSpacePolygon(texture, nullptr, &rectangle, WHITE);
 }
 
 void RenderUtility::DrawScreenSpaceDarkeningPolygon(float red, float green, float blue, float alpha)
@@ -176,10 +176,10 @@ void RenderUtility::DrawLine(const KRVECTOR3 &from, const KRVECTOR3 &to, uint32_
 void RenderUtility::DrawLineList(uint32_t count, const KRVECTOR3 *points, uint32_t color, uint32_t flags,
                                  const KRMATRIX *matrix)
 {
-	for (uint32_t first = 0; first < count; first += kMostLineEnds)
+	for (uint32_t first = 0; first < count; first += MOST_LINE_ENDS)
 	{
 		const uint32_t colors[] = {color, color};
-		DrawLines(std::min(count - first, kMostLineEnds), points + first, colors, flags, matrix);
+		DrawLines(std::min(count - first, MOST_LINE_ENDS), points + first, colors, flags, matrix);
 	}
 }
 
@@ -198,7 +198,7 @@ void RenderUtility::DrawLines(uint32_t count, const KRVECTOR3 *points, const uin
 	m_pLines->Unlock(KRSTREAM_COLOR);
 
 	gKRRenderer->SetVertexColors(true);
-	DrawShape(*m_pLines, KRPRIMITIVETYPE_LINELIST, count / 2, matrix ? *matrix : KRMATRIX(), kWhite, flags);
+	DrawShape(*m_pLines, KRPRIMITIVETYPE_LINELIST, count / 2, matrix ? *matrix : KRMATRIX(), WHITE, flags);
 	gKRRenderer->SetVertexColors(false);
 }
 

@@ -37,6 +37,6 @@ int32_t RenderUtilityMaterial::SetupPass(uint32_t, int32_t pass, KRAbsoluteTime)
 
 	using enum GXTevInput;
 	SetTevProgram(KRTevSetup::Shapes,
-	              {{KRKONSTANT_COLOR, kNone, kNone, 0, {ZERO, RASC, KONST, ZERO}, {ZERO, RASA, KONST, ZERO}}});
+	              {{KRKONSTANT_COLOR, NONE, NONE, 0, {ZERO, RASC, KONST, ZERO}, {ZERO, RASA, KONST, ZERO}}});
 	return 0;
 }

@@ -17,11 +17,11 @@
 namespace
 {
 
-constexpr uint32_t kMostNameBytes = 1024;
-constexpr uint32_t kSmallestRange = 28; // bytes of a stored range without a name
+constexpr uint32_t MOST_NAME_BYTES = 1024;
+constexpr uint32_t SMALLEST_RANGE = 28; // bytes of a stored range without a name
 
-constexpr uint32_t kShowBounds = 1;
-constexpr uint32_t kBoundsColor = 0xFFFFFFFF, kBoundsFlags = 0x180019;
+constexpr uint32_t SHOW_BOUNDS = 1;
+constexpr uint32_t BOUNDS_COLOR = 0xFFFFFFFF, BOUNDS_FLAGS = 0x180019;
 
 const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_RENDERABLE, KRResourceFile::Make<KRRenderable>);
 
@@ -29,7 +29,7 @@ bool ReadRange(KRResourceFile *file, KRRenderableMaterial &range)
 {
 	float version = 0;
 	ReadFloat(file, &version);
-	ReadCharString(file, &range.material, kMostNameBytes);
+	ReadCharString(file, &range.material, MOST_NAME_BYTES);
 	ReadKRPRIMITIVETYPE(file, &range.type);
 	ReadUInt32(file, &range.startIndex);
 	ReadUInt32(file, &range.indexCount);
@@ -42,7 +42,7 @@ bool WriteRange(KRResourceFile *file, const KRRenderableMaterial &range)
 {
 	float version = 1;
 	WriteFloat(file, &version);
-	WriteCharString(file, &range.material, kMostNameBytes);
+	WriteCharString(file, &range.material, MOST_NAME_BYTES);
 	WriteKRPRIMITIVETYPE(file, &range.type);
 	WriteUInt32(file, &range.startIndex);
 	WriteUInt32(file, &range.indexCount);
@@ -95,7 +95,7 @@ bool KRRenderable::Read(KRResourceFile *file)
 bool KRRenderable::ReadParts(KRResourceFile *file)
 {
 	uint32_t count = 0;
-	if (!ReadCount(file, &count, kSmallestRange))
+	if (!ReadCount(file, &count, SMALLEST_RANGE))
 		return false;
 	for (uint32_t i = 0; i < count; ++i)
 	{
@@ -161,8 +161,8 @@ void KRRenderable::Render(uint32_t flags, const KRMATRIX &matrix, KRAbsoluteTime
 	gKRRenderer->SetTransform(KRTRANSFORM_WORLD, world);
 	for (Part &part : m_Parts)
 		DrawPart(part, flags, time);
-	if (flags & KRRENDER_MAIN && gKRRenderer->GetWidgetFlags() & kShowBounds)
-		gRenderUtility->DrawBoundingBox(&world, m_Bounds, kBoundsColor, kBoundsFlags);
+	if (flags & KRRENDER_MAIN && gKRRenderer->GetWidgetFlags() & SHOW_BOUNDS)
+		gRenderUtility->DrawBoundingBox(&world, m_Bounds, BOUNDS_COLOR, BOUNDS_FLAGS);
 }
 
 void KRRenderable::DrawPart(Part &part, uint32_t flags, KRAbsoluteTime time)

@@ -47,6 +47,6 @@ int32_t ScreenspaceMaterial::SetupPass(uint32_t, int32_t pass, KRAbsoluteTime no
 
 	using enum GXTevInput;
 	SetTevProgram(KRTevSetup::Screenspace,
-	              {{KRKONSTANT_MASKEDCOLOR, 0, 0, kNone, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
+	              {{KRKONSTANT_MASKEDCOLOR, 0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
 	return 0;
 }

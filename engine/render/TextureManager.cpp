@@ -13,9 +13,9 @@
 namespace
 {
 
-constexpr uint64_t kMemoryBudget = 512 << 20;
-constexpr uint32_t kLargestSide = 1024; // texels
-constexpr uint32_t kHeaderSize = 20;
+constexpr uint64_t MEMORY_BUDGET = 512 << 20;
+constexpr uint32_t LARGEST_SIDE = 1024; // texels
+constexpr uint32_t HEADER_SIZE = 20;
 
 // The header, unlike all other stored data, has its most significant bytes first.
 uint32_t ReadBig32(const uint8_t *bytes)
@@ -28,14 +28,14 @@ const char *ReadTexture(const uint8_t *file, uint32_t size, GXTexObj &picture)
 {
 	constexpr uint32_t formats[] = {GXI4, GXI8, GXIA4, GXIA8, GXRGB565, GXRGB5A3, GXRGBA8, GXCMPR};
 
-	if (size < kHeaderSize)
+	if (size < HEADER_SIZE)
 		return "it is shorter than its header";
 	const uint32_t offset = ReadBig32(file), format = ReadBig32(file + 4);
 	const uint32_t height = ReadBig32(file + 8), width = ReadBig32(file + 12);
 	const uint32_t mips = std::max(ReadBig32(file + 16), 1u);
 	if (format >= std::size(formats))
 		return "its format is unknown";
-	if (width == 0 || height == 0 || width > kLargestSide || height > kLargestSide)
+	if (width == 0 || height == 0 || width > LARGEST_SIDE || height > LARGEST_SIDE)
 		return "its size is not 1 to 1024 texels";
 	if (mips > uint32_t(std::bit_width(std::max(width, height))))
 		return "it names more levels than there can be";
@@ -91,7 +91,7 @@ int32_t TextureManager::AcquireTexture(const char *name, const char *kind)
 	}
 	if (StringCompare(kind, "wtx", true) != 0 && StringCompare(kind, "dds", true) != 0)
 		return -1;
-	if (m_nMemory >= kMemoryBudget)
+	if (m_nMemory >= MEMORY_BUDGET)
 	{
 		AddRefTexture(m_nMissing);
 		return m_nMissing;

@@ -14,9 +14,9 @@
 namespace
 {
 
-constexpr uint32_t kNameSize = 1024; // room for a stored name
-constexpr uint32_t kMostFrames = 400; // of one flip-book; no more textures can be loaded at a time
-constexpr size_t kLongestBaseName = 64;
+constexpr uint32_t NAME_SIZE = 1024;  // room for a stored name
+constexpr uint32_t MOST_FRAMES = 400; // of one flip-book; no more textures can be loaded at a time
+constexpr size_t LONGEST_BASE_NAME = 64;
 
 int32_t Acquire(const std::string &name)
 {
@@ -33,7 +33,7 @@ void WriteName(KRFile *file, int32_t texture)
 {
 	const char *name = gTextureManager ? gTextureManager->GetTextureName(texture) : nullptr;
 	const std::string text = name ? name : "MissingTexture";
-	WriteCharString(file, &text, kNameSize);
+	WriteCharString(file, &text, NAME_SIZE);
 }
 
 bool IsDefault(const KRMATRIX &transform)
@@ -65,7 +65,7 @@ uint32_t FrameTextureMapAnimator::Read(KRFile *file)
 	for (uint32_t i = 0; i < count && !file->WasCut(); ++i)
 	{
 		std::string name;
-		ReadCharString(file, &name, kNameSize);
+		ReadCharString(file, &name, NAME_SIZE);
 		m_aFrames.push_back(Acquire(name));
 	}
 	float reserved;
@@ -93,14 +93,14 @@ uint32_t FrameTextureMapAnimator::Write(KRFile *file) const
 
 void FrameTextureMapAnimator::LoadTextures(uint32_t count, const char *baseName)
 {
-	std::string stem(baseName, strnlen(baseName, kLongestBaseName));
+	std::string stem(baseName, strnlen(baseName, LONGEST_BASE_NAME));
 	while (!stem.empty() && !std::isalpha(static_cast<unsigned char>(stem.back())))
 		stem.pop_back();
 
 	Clear();
 	if (stem.empty())
 		return;
-	for (uint32_t i = 0; i < std::min(count, kMostFrames); ++i)
+	for (uint32_t i = 0; i < std::min(count, MOST_FRAMES); ++i)
 		m_aFrames.push_back(Acquire(StrFormat("%s%04u", stem.c_str(), i)));
 }
 
@@ -134,7 +134,7 @@ uint32_t TextureMap::Read(KRFile *file)
 	else
 	{
 		std::string name;
-		ReadCharString(file, &name, kNameSize);
+		ReadCharString(file, &name, NAME_SIZE);
 		ReadBoolean(file, &cubeMap);
 		if (file->WasCut())
 			return 0;

@@ -49,9 +49,9 @@ int32_t TwoTexOverlayMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRA
 
 	// The upper texture has coordinate 2, for coordinate 1 is the light map's.
 	using enum GXTevInput;
-	const KRTevStage lower = {KRKONSTANT_COLOR, 0, 0, kNone, {ZERO, ZERO, ZERO, TEXC}, {ZERO, ZERO, ZERO, TEXA},
+	const KRTevStage lower = {KRKONSTANT_COLOR, 0, 0, NONE, {ZERO, ZERO, ZERO, TEXC}, {ZERO, ZERO, ZERO, TEXA},
 	                          GXTevRegister0};
-	KRTevStage upper = {KRKONSTANT_COLOR, 2, 1, kNone, {C0, TEXC, TEXA, ZERO}, {ZERO, ZERO, ZERO, A0}};
+	KRTevStage upper = {KRKONSTANT_COLOR, 2, 1, NONE, {C0, TEXC, TEXA, ZERO}, {ZERO, ZERO, ZERO, A0}};
 	if (lightmapped && lit)
 	{
 		upper.result = GXTevRegister1;
@@ -59,8 +59,8 @@ int32_t TwoTexOverlayMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRA
 		              {lower,
 		               upper,
 		               {KRKONSTANT_COLOR, 1, 2, 0, {ZERO, KONST, TEXC, RASC}, {ZERO, KONST, TEXA, ZERO}},
-		               {KRKONSTANT_COLOR, kNone, kNone, kNone, {ZERO, CPREV, C1, ZERO}, {ZERO, APREV, A1, ZERO}},
-		               {KRKONSTANT_MASK, kNone, kNone, kNone, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
+		               {KRKONSTANT_COLOR, NONE, NONE, NONE, {ZERO, CPREV, C1, ZERO}, {ZERO, APREV, A1, ZERO}},
+		               {KRKONSTANT_MASK, NONE, NONE, NONE, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
 	}
 	else if (lightmapped)
 	{
@@ -68,8 +68,8 @@ int32_t TwoTexOverlayMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRA
 		    KRTevSetup::TwoTexLightmap,
 		    {lower,
 		     upper,
-		     {KRKONSTANT_MASKEDCOLOR, kNone, kNone, kNone, {ZERO, KONST, CPREV, ZERO}, {ZERO, KONST, APREV, ZERO}},
-		     {KRKONSTANT_MASKEDCOLOR, 1, 2, kNone, {ZERO, TEXC, CPREV, ZERO}, {ZERO, TEXA, APREV, ZERO}}});
+		     {KRKONSTANT_MASKEDCOLOR, NONE, NONE, NONE, {ZERO, KONST, CPREV, ZERO}, {ZERO, KONST, APREV, ZERO}},
+		     {KRKONSTANT_MASKEDCOLOR, 1, 2, NONE, {ZERO, TEXC, CPREV, ZERO}, {ZERO, TEXA, APREV, ZERO}}});
 	}
 	else
 	{
@@ -77,8 +77,8 @@ int32_t TwoTexOverlayMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRA
 		    KRTevSetup::TwoTex,
 		    {{KRKONSTANT_COLOR, 0, 0, 0, {ZERO, RASC, TEXC, ZERO}, {ZERO, RASA, TEXA, ZERO}, GXTevRegister0},
 		     {KRKONSTANT_COLOR, 2, 1, 0, {ZERO, RASC, TEXC, ZERO}, {ZERO, RASA, TEXA, ZERO}, GXTevRegister1},
-		     {KRKONSTANT_COLOR, kNone, kNone, kNone, {C0, C1, A1, ZERO}, {ZERO, ZERO, ZERO, A0}},
-		     {KRKONSTANT_MASKEDCOLOR, kNone, kNone, kNone, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
+		     {KRKONSTANT_COLOR, NONE, NONE, NONE, {C0, C1, A1, ZERO}, {ZERO, ZERO, ZERO, A0}},
+		     {KRKONSTANT_MASKEDCOLOR, NONE, NONE, NONE, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
 	}
 
 	SetTextureMap(m_LowerMap, 0, 0, now);

@@ -9,7 +9,7 @@
 namespace
 {
 
-constexpr float kEmbedded = 1; // the version of a vertex buffer whose streams follow it
+constexpr float EMBEDDED = 1; // the version of a vertex buffer whose streams follow it
 
 // How a stream is drawn; attribute 0 means that it is not.
 struct Attribute
@@ -130,7 +130,7 @@ bool KRVertexBuffer::ReadStreams(KRResourceFile *file, bool mayShare)
 	KRVertexBufferDesc layout;
 	ReadFloat(file, &version);
 	ReadKRVertexBufferDesc(file, &layout);
-	if (file->WasCut() || (version != kEmbedded && !mayShare))
+	if (file->WasCut() || (version != EMBEDDED && !mayShare))
 		return false;
 
 	for (uint32_t type = 0; type < KRSTREAM_COUNT; ++type)
@@ -140,7 +140,7 @@ bool KRVertexBuffer::ReadStreams(KRResourceFile *file, bool mayShare)
 			continue;
 		if (elementSize < AttributeOf(type).smallestElement)
 			return false;
-		if (version != kEmbedded)
+		if (version != EMBEDDED)
 		{
 			if (!file->ReadKRResourcePointer(&m_SharedStreams[type]))
 				return false;
@@ -159,7 +159,7 @@ bool KRVertexBuffer::ReadStreams(KRResourceFile *file, bool mayShare)
 
 bool KRVertexBuffer::Write(KRResourceFile *file)
 {
-	WriteFloat(file, &kEmbedded);
+	WriteFloat(file, &EMBEDDED);
 	for (uint32_t type = 0; type < KRSTREAM_COUNT; ++type)
 	{
 		const KRVertexStream *stream = GetStream(type);

@@ -8,8 +8,8 @@
 namespace
 {
 
-constexpr uint32_t kFirstBoneConstant = 45;
-constexpr uint32_t kMostBones = 17;
+constexpr uint32_t FIRST_BONE_CONSTANT = 45;
+constexpr uint32_t MOST_BONES = 17;
 
 } // namespace
 
@@ -77,13 +77,13 @@ void VertexShaderManager::SetVertexShaderSinCosConstants(uint32_t first)
 void VertexShaderManager::SetVertexShaderBoneConstants(const HardwareBoneInfo *infos, const KRMATRIX *skeleton,
                                                        uint32_t count)
 {
-	assert(count <= kMostBones);
+	assert(count <= MOST_BONES);
 	for (uint32_t i = 0; i < count; ++i)
 	{
 		KRMATRIX bone;
 		MatMultiply(&bone, &infos[i].offset, &skeleton[infos[i].bone]);
 		for (uint32_t k = 0; k < 3; ++k)
-			SetVertexShaderConstant4Floats(kFirstBoneConstant + 3 * i + k, bone.m[0][k], bone.m[1][k], bone.m[2][k],
+			SetVertexShaderConstant4Floats(FIRST_BONE_CONSTANT + 3 * i + k, bone.m[0][k], bone.m[1][k], bone.m[2][k],
 			                               bone.m[3][k]);
 	}
 }

@@ -71,7 +71,7 @@ int32_t VolumeLightMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbs
 	SetTevProgram(KRTevSetup::VolumeLight, {{KRKONSTANT_MASKEDCOLOR,
 	                                         0,
 	                                         0,
-	                                         kNone,
+	                                         NONE,
 	                                         {ZERO, TEXC, KONST, ZERO},
 	                                         {ZERO, ZERO, ZERO, TEXA},
 	                                         GXTevPrevious,

@@ -18,17 +18,17 @@
 namespace
 {
 
-constexpr int32_t kMostFonts = 64;
-constexpr int32_t kMostBytesDrawn = 480;
-constexpr size_t kMostPages = 16; // a text may take glyphs from two fonts
-constexpr size_t kLongestName = 63;
-constexpr uint32_t kHeaderSize = 8, kGlyphSize = 12;
-constexpr uint32_t kByteOrderMark = 0xFEFF;
+constexpr int32_t MOST_FONTS = 64;
+constexpr int32_t MOST_BYTES_DRAWN = 480;
+constexpr size_t MOST_PAGES = 16; // a text may take glyphs from two fonts
+constexpr size_t LONGEST_NAME = 63;
+constexpr uint32_t HEADER_SIZE = 8, GLYPH_SIZE = 12;
+constexpr uint32_t BYTE_ORDER_MARK = 0xFEFF;
 
 // The fallback font is asked for at this size, which lets others scale it to theirs.
-constexpr int32_t kSymbolSize = 1;
-constexpr int32_t kSymbolDrop = 5; // texels that its glyphs hang lower than its file says
-constexpr float kSymbolScale = 0.95f;
+constexpr int32_t SYMBOL_SIZE = 1;
+constexpr int32_t SYMBOL_DROP = 5; // texels that its glyphs hang lower than its file says
+constexpr float SYMBOL_SCALE = 0.95f;
 
 uint32_t FromWindows1252(uint8_t byte)
 {
@@ -65,7 +65,7 @@ XFont::~XFont()
 
 int32_t XFont::Init(const char *name, int32_t size, uint32_t flags)
 {
-	if (std::strlen(name) > kLongestName)
+	if (std::strlen(name) > LONGEST_NAME)
 		return 0;
 	m_sName = name;
 	m_nSize = size;
@@ -102,7 +102,7 @@ int32_t XFont::Init(const char *name, int32_t size, uint32_t flags)
 
 const char *XFont::ReadGlyphs(const uint8_t *file, uint32_t size)
 {
-	if (size < kHeaderSize)
+	if (size < HEADER_SIZE)
 		return "it is shorter than its header";
 	// Files of either byte order exist. No font is higher than 1000 texels, so the height tells them apart.
 	const bool swapped = (file[4] << 8 | file[5]) > 1000;
@@ -113,15 +113,15 @@ const char *XFont::ReadGlyphs(const uint8_t *file, uint32_t size)
 	m_nHeight = int32_t(read16(4));
 	if (glyphs == 0 || pages == 0 || m_nHeight == 0)
 		return "it is empty";
-	if (pages > kMostPages)
+	if (pages > MOST_PAGES)
 		return "it has too many pages";
-	if (kHeaderSize + glyphs * kGlyphSize > size)
+	if (HEADER_SIZE + glyphs * GLYPH_SIZE > size)
 		return "its glyphs are cut off";
 
-	const int32_t drop = m_nSize == kSymbolSize ? kSymbolDrop : 0;
+	const int32_t drop = m_nSize == SYMBOL_SIZE ? SYMBOL_DROP : 0;
 	for (uint32_t i = 0; i < glyphs; ++i)
 	{
-		const uint32_t offset = kHeaderSize + i * kGlyphSize;
+		const uint32_t offset = HEADER_SIZE + i * GLYPH_SIZE;
 		const uint8_t *record = file + offset;
 		if (record[4] >= pages)
 			return "a glyph lies on a page that does not exist";
@@ -257,7 +257,7 @@ struct PageQuads
 	int32_t texture;
 	std::vector<GXVertex> corners;
 };
-std::array<PageQuads, 2 * kMostPages> pagesToDraw;
+std::array<PageQuads, 2 * MOST_PAGES> pagesToDraw;
 
 void DrawQuads(uint32_t colour)
 {
@@ -293,7 +293,7 @@ void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectan
 	if (!text || viewport.width <= 0 || viewport.height <= 0)
 		return;
 
-	const char *const end = text + std::min(length, kMostBytesDrawn);
+	const char *const end = text + std::min(length, MOST_BYTES_DRAWN);
 	float x = GetFirstLineLeft(text, end, rectangle, flags);
 	float y = rectangle.top * float(viewport.height);
 	for (uint32_t code; text < end && *text;)
@@ -307,7 +307,7 @@ void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectan
 			y += 0.5f * float(m_nHeight);
 			continue;
 		}
-		if (code == '\r' || code == kByteOrderMark)
+		if (code == '\r' || code == BYTE_ORDER_MARK)
 			continue;
 		if (code < ' ')
 			break;
@@ -344,7 +344,7 @@ void XFont::AddQuad(const Drawn &drawn, float x, float y) const
 	const GXVertex bottomLeft = corner(left, bottom, glyph.x, glyph.y + glyph.height);
 	const GXVertex bottomRight = corner(right, bottom, glyph.x + glyph.width, glyph.y + glyph.height);
 
-	PageQuads &page = pagesToDraw[size_t(glyph.page) + (drawn.font == this ? 0 : kMostPages)];
+	PageQuads &page = pagesToDraw[size_t(glyph.page) + (drawn.font == this ? 0 : MOST_PAGES)];
 	page.texture = drawn.font->m_aPages[glyph.page];
 	page.corners.insert(page.corners.end(), {topLeft, bottomLeft, bottomRight, bottomRight, topRight, topLeft});
 }
@@ -373,12 +373,12 @@ void XFont::DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t col
 
 // ---- The fonts in use
 
-XFontManager::XFontManager() : m_aSlots(kMostFonts), m_pMaterial(std::make_unique<XFontMaterial>())
+XFontManager::XFontManager() : m_aSlots(MOST_FONTS), m_pMaterial(std::make_unique<XFontMaterial>())
 {
 	gXFontManager = this;
-	gSymbolFont = GetXFont("symbol", kSymbolSize, 0, true);
+	gSymbolFont = GetXFont("symbol", SYMBOL_SIZE, 0, true);
 	if (gSymbolFont)
-		gSymbolFont->m_fScale *= kSymbolScale;
+		gSymbolFont->m_fScale *= SYMBOL_SCALE;
 }
 
 XFontManager::~XFontManager()

@@ -14,6 +14,6 @@ int32_t XFontMaterial::SetupPass(uint32_t, int32_t pass, KRAbsoluteTime now)
 
 	using enum GXTevInput;
 	SetTevProgram(KRTevSetup::XFont,
-	              {{KRKONSTANT_COLOR, 0, 0, kNone, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
+	              {{KRKONSTANT_COLOR, 0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
 	return 0;
 }

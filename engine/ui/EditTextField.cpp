@@ -137,10 +137,10 @@ int32_t EditTextField::FieldKey(int32_t pressed, int32_t code)
 		Replace("");
 		return 1;
 	}
-	if (code == kLineStartKey || code == kLineEndKey)
+	if (code == LINE_START_KEY || code == LINE_END_KEY)
 	{
 		if (pressed)
-			m_nSelectionStart = m_nSelectionEnd = code == kLineStartKey ? 0 : GetText().size();
+			m_nSelectionStart = m_nSelectionEnd = code == LINE_START_KEY ? 0 : GetText().size();
 		return 1;
 	}
 	if (!Accepts(code))

@@ -78,9 +78,9 @@ char32_t GetEditingCode(SDL_Keycode key)
 	case SDLK_KP_ENTER:
 		return SDLK_RETURN;
 	case SDLK_HOME:
-		return kLineStartKey;
+		return LINE_START_KEY;
 	case SDLK_END:
-		return kLineEndKey;
+		return LINE_END_KEY;
 	}
 	return 0;
 }
@@ -109,7 +109,7 @@ void TakeKey(const SDL_KeyboardEvent &key)
 	if (down && writes && editing && (!key.repeat || code == SDLK_BACKSPACE || code == SDLK_DELETE))
 		typed += editing;
 	if (down && code == SDLK_F1 && !key.repeat)
-		typed += kConsoleKey;
+		typed += CONSOLE_KEY;
 }
 
 // Window coordinates may be coarser than the pixels that the picture is measured in.

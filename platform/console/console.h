@@ -28,13 +28,13 @@ void Advance(int64_t milliseconds);
 
 struct ConsoleInput
 {
-	std::bitset<512> keys;     // by SDL_Scancode
-	uint32_t mouseButtons = 0; // bit 0 left, 1 middle, 2 right, 3 and 4 the side buttons
+	std::bitset<512> keys;                  // by SDL_Scancode
+	uint32_t mouseButtons = 0;              // bit 0 left, 1 middle, 2 right, 3 and 4 the side buttons
 	float mouseX = 0, mouseY = 0;           // -1..1 over the picture, y down
 	float mouseMovedX = 0, mouseMovedY = 0; // pixels since the last reading
 	float wheel = 0;                        // notches since the last reading, away from the player positive
-	float gamepadAxes[6] = {};   // by SDL_GameControllerAxis, -1..1, y down
-	uint32_t gamepadButtons = 0; // bit n is SDL_GameControllerButton n
+	float gamepadAxes[6] = {};              // by SDL_GameControllerAxis, -1..1, y down
+	uint32_t gamepadButtons = 0;            // bit n is SDL_GameControllerButton n
 };
 
 // What is held now. A press that was over before anybody looked is reported once.
@@ -52,5 +52,5 @@ void ConsoleWriteText(bool on);
 // What was written since the last reading, with 8, 9, 13, 27 and 127 for backspace, tab, return, escape and delete. The
 // console key comes whether a text is written or not.
 std::u32string ConsoleReadText();
-constexpr char32_t kConsoleKey = 0xF0001;                          // F1, in a range that no writing uses, like the next
-constexpr char32_t kLineStartKey = 0xF0002, kLineEndKey = 0xF0003; // Home and End
+constexpr char32_t CONSOLE_KEY = 0xF0001; // F1, in a range that no writing uses, like the next
+constexpr char32_t LINE_START_KEY = 0xF0002, LINE_END_KEY = 0xF0003; // Home and End

@@ -13,11 +13,11 @@ void GXInit()
 	gProgramKey = {};
 	gUniforms = {};
 	GXSetCopyFilter({0, 0, 21, 22, 21, 0, 0});
-	GXSetViewport(0, 0, kDisplayWidth, kDisplayHeight, 0, 1);
-	GXSetScissor(0, 0, kDisplayWidth, kDisplayHeight);
+	GXSetViewport(0, 0, DISPLAY_WIDTH, DISPLAY_HEIGHT, 0, 1);
+	GXSetScissor(0, 0, DISPLAY_WIDTH, DISPLAY_HEIGHT);
 	GXClearVtxDesc();
 	GXSetProjection({}, GXOrthographic);
-	GXSetTexCoordGen2(0, kIdentityMatrix);
+	GXSetTexCoordGen2(0, IDENTITY_MATRIX);
 	GXSetChanCtrl(false, false, 0);
 	GXSetZMode(true, GXLessOrEqual, true);
 	GXSetAlphaCompare(GXAlways, 0);
@@ -57,8 +57,8 @@ void GXLoadNrmMtxImm(const MTX34 &inverseTranspose)
 
 void GXLoadTexMtxImm(const MTX34 &matrix, uint32_t slot)
 {
-	const uint32_t coordinate = (slot - kTextureMatrix0) / 3;
-	if (coordinate >= kTexCoords)
+	const uint32_t coordinate = (slot - TEXTURE_MATRIX0) / 3;
+	if (coordinate >= TEX_COORDS)
 		return;
 	gUniforms.textureMatrices[coordinate] = matrix;
 	gChanges.textures++;
@@ -66,9 +66,9 @@ void GXLoadTexMtxImm(const MTX34 &matrix, uint32_t slot)
 
 void GXSetTexCoordGen2(uint32_t coordinate, uint32_t matrixSlot)
 {
-	if (coordinate >= kTexCoords)
+	if (coordinate >= TEX_COORDS)
 		return;
-	gUniforms.textureMatrixUsed[coordinate] = matrixSlot != kIdentityMatrix;
+	gUniforms.textureMatrixUsed[coordinate] = matrixSlot != IDENTITY_MATRIX;
 	gChanges.textures++;
 }
 
@@ -113,7 +113,7 @@ void GXInitLightSpot(GXLightObj &light, float cutoffDegrees, uint32_t function)
 
 void GXLoadLightObjImm(const GXLightObj &light, uint32_t slot)
 {
-	if (slot >= kLights)
+	if (slot >= LIGHTS)
 		return;
 	gUniforms.lights[slot] = light;
 	gChanges.lights++;
@@ -131,35 +131,35 @@ void GXSetChanCtrl(bool lit, bool vertexColor, uint32_t mask)
 
 void GXSetNumTevStages(uint32_t count)
 {
-	gProgramKey.stageCount = uint8_t(std::clamp(count, 1u, kTevStages));
+	gProgramKey.stageCount = uint8_t(std::clamp(count, 1u, TEV_STAGES));
 }
 
 void GXSetTevOrder(uint32_t stage, uint32_t coordinate, uint32_t map, uint32_t channel)
 {
-	TevStage &tev = gProgramKey.stages[stage % kTevStages];
-	tev.coordinate = uint8_t(coordinate < kTexCoords ? coordinate : kNone);
-	tev.map = uint8_t(map < kMaps ? map : kNone);
-	tev.channel = uint8_t(channel == kNone ? kNone : 0);
+	TevStage &tev = gProgramKey.stages[stage % TEV_STAGES];
+	tev.coordinate = uint8_t(coordinate < TEX_COORDS ? coordinate : NONE);
+	tev.map = uint8_t(map < MAPS ? map : NONE);
+	tev.channel = uint8_t(channel == NONE ? NONE : 0);
 }
 
 void GXSetTevColorIn(uint32_t stage, GXTevInput a, GXTevInput b, GXTevInput c, GXTevInput d)
 {
-	gProgramKey.stages[stage % kTevStages].color = {a, b, c, d};
+	gProgramKey.stages[stage % TEV_STAGES].color = {a, b, c, d};
 }
 
 void GXSetTevAlphaIn(uint32_t stage, GXTevInput a, GXTevInput b, GXTevInput c, GXTevInput d)
 {
-	gProgramKey.stages[stage % kTevStages].alpha = {a, b, c, d};
+	gProgramKey.stages[stage % TEV_STAGES].alpha = {a, b, c, d};
 }
 
 void GXSetTevColorOp(uint32_t stage, uint32_t op, uint32_t scale, bool clamp, uint32_t result)
 {
-	gProgramKey.stages[stage % kTevStages].colorOp = {uint8_t(op), uint8_t(scale), clamp, uint8_t(result % 3)};
+	gProgramKey.stages[stage % TEV_STAGES].colorOp = {uint8_t(op), uint8_t(scale), clamp, uint8_t(result % 3)};
 }
 
 void GXSetTevAlphaOp(uint32_t stage, uint32_t op, uint32_t scale, bool clamp, uint32_t result)
 {
-	gProgramKey.stages[stage % kTevStages].alphaOp = {uint8_t(op), uint8_t(scale), clamp, uint8_t(result % 3)};
+	gProgramKey.stages[stage % TEV_STAGES].alphaOp = {uint8_t(op), uint8_t(scale), clamp, uint8_t(result % 3)};
 }
 
 void GXSetTevKColor(uint32_t konstant, GXColor color)
@@ -170,12 +170,12 @@ void GXSetTevKColor(uint32_t konstant, GXColor color)
 
 void GXSetTevKColorSel(uint32_t stage, uint32_t konstant)
 {
-	gProgramKey.stages[stage % kTevStages].konstantColor = uint8_t(konstant % 4);
+	gProgramKey.stages[stage % TEV_STAGES].konstantColor = uint8_t(konstant % 4);
 }
 
 void GXSetTevKAlphaSel(uint32_t stage, uint32_t konstant)
 {
-	gProgramKey.stages[stage % kTevStages].konstantAlpha = uint8_t(konstant % 4);
+	gProgramKey.stages[stage % TEV_STAGES].konstantAlpha = uint8_t(konstant % 4);
 }
 
 void GXSetTevColorS10(uint32_t result, int16_t r, int16_t g, int16_t b, int16_t a)

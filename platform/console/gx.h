@@ -41,7 +41,7 @@ void GXDeleteTexture(uint32_t name);
 
 // ---- Frame
 
-constexpr uint32_t kDisplayWidth = 640, kDisplayHeight = 456;
+constexpr uint32_t DISPLAY_WIDTH = 640, DISPLAY_HEIGHT = 456;
 
 void GXInit(); // everything to its start value; the window is open by then (VIInit)
 void GXSetViewport(float x, float y, float width, float height, float near, float far);
@@ -134,8 +134,8 @@ void GXSetProjectionv(const float (&values)[7]);
 void GXLoadPosMtxImm(const MTX34 &modelView);
 void GXLoadNrmMtxImm(const MTX34 &inverseTranspose);
 
-constexpr uint32_t kTextureMatrix0 = 30; // coordinate i has the matrix 30 + 3i
-constexpr uint32_t kIdentityMatrix = 60;
+constexpr uint32_t TEXTURE_MATRIX0 = 30; // coordinate i has the matrix 30 + 3i
+constexpr uint32_t IDENTITY_MATRIX = 60;
 
 void GXLoadTexMtxImm(const MTX34 &matrix, uint32_t slot);         // its first two rows, times (s, t, 1, 1)
 void GXSetTexCoordGen2(uint32_t coordinate, uint32_t matrixSlot); // coordinate 0-3, from the stream of its number
@@ -217,7 +217,7 @@ void GXCopyTex(GXTexObj &texture);
 
 // ---- Colour combiner: up to 16 stages, each d + (1 - c) a + c b
 
-constexpr uint32_t kNone = 255;
+constexpr uint32_t NONE = 255;
 
 enum class GXTevInput : uint8_t
 {
@@ -258,7 +258,7 @@ enum GXTevRegID : uint32_t
 
 // Texture coordinates and the colour channel are worked out for the stages that ask for them; nobody counts them.
 void GXSetNumTevStages(uint32_t count);
-void GXSetTevOrder(uint32_t stage, uint32_t coordinate, uint32_t map, uint32_t channel); // kNone, or channel 0
+void GXSetTevOrder(uint32_t stage, uint32_t coordinate, uint32_t map, uint32_t channel); // NONE, or channel 0
 void GXSetTevColorIn(uint32_t stage, GXTevInput a, GXTevInput b, GXTevInput c, GXTevInput d);
 void GXSetTevAlphaIn(uint32_t stage, GXTevInput a, GXTevInput b, GXTevInput c, GXTevInput d); // ZERO, KONST and the A's
 void GXSetTevColorOp(uint32_t stage, uint32_t op, uint32_t scale, bool clamp, uint32_t result);

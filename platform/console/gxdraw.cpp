@@ -12,24 +12,24 @@
 namespace
 {
 
-constexpr uint32_t kNoArray = std::numeric_limits<uint32_t>::max();
+constexpr uint32_t NO_ARRAY = std::numeric_limits<uint32_t>::max();
 
 // ---- Vertices and indices that are drawn once go through one buffer, which starts anew when it is full
 
-constexpr uint32_t kStreamSize = 4 << 20;
+constexpr uint32_t STREAM_SIZE = 4 << 20;
 GLuint stream = 0;
-uint32_t streamUsed = kStreamSize;
+uint32_t streamUsed = STREAM_SIZE;
 
 // Where in the stream the data now lies
 uint32_t Stream(const void *data, size_t size)
 {
-	assert(size <= kStreamSize);
+	assert(size <= STREAM_SIZE);
 	if (!stream)
 		gl.GenBuffers(1, &stream);
 	gl.BindBuffer(GL_ARRAY_BUFFER, stream);
-	if (streamUsed + size > kStreamSize)
+	if (streamUsed + size > STREAM_SIZE)
 	{
-		gl.BufferData(GL_ARRAY_BUFFER, kStreamSize, nullptr, GL_STREAM_DRAW);
+		gl.BufferData(GL_ARRAY_BUFFER, STREAM_SIZE, nullptr, GL_STREAM_DRAW);
 		streamUsed = 0;
 	}
 	const GLbitfield access = GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT;
@@ -43,12 +43,12 @@ uint32_t Stream(const void *data, size_t size)
 
 // ---- Arrays
 
-uint32_t arrayLengths[kAttributes];
+uint32_t arrayLengths[ATTRIBUTES];
 
 bool ReachesBeyondArrays(uint32_t highestIndex)
 {
 	const uint32_t shortest = *std::min_element(std::begin(arrayLengths), std::end(arrayLengths));
-	const bool beyond = arrayLengths[kPositionSlot] == kNoArray || highestIndex >= shortest;
+	const bool beyond = arrayLengths[POSITION_SLOT] == NO_ARRAY || highestIndex >= shortest;
 	assert(!beyond); // whoever loads indices checks them
 	return beyond;
 }
@@ -112,7 +112,7 @@ void GXDeleteBuffer(uint32_t name)
 {
 	if (!gl.DeleteBuffers)
 		return;
-	for (uint32_t slot = 0; slot < kAttributes; slot++)
+	for (uint32_t slot = 0; slot < ATTRIBUTES; slot++)
 	{
 		if (gDrawState.attributes[slot].buffer != name)
 			continue;
@@ -142,21 +142,21 @@ void GXFlushArray(GXArray &array, uint32_t first, uint32_t count)
 void GXClearVtxDesc()
 {
 	std::fill(std::begin(gDrawState.attributes), std::end(gDrawState.attributes), Attribute());
-	std::fill(std::begin(arrayLengths), std::end(arrayLengths), kNoArray);
+	std::fill(std::begin(arrayLengths), std::end(arrayLengths), NO_ARRAY);
 }
 
 void GXSetArray(uint32_t attribute, GXArray &array)
 {
-	constexpr uint32_t kSlots[] = {kPositionSlot, kNormalSlot,       kColorSlot,        kAttributes,
-	                               kTexCoordSlot, kTexCoordSlot + 1, kTexCoordSlot + 2, kTexCoordSlot + 3};
+	constexpr uint32_t SLOTS[] = {POSITION_SLOT,  NORMAL_SLOT,        COLOR_SLOT,         ATTRIBUTES,
+	                              TEX_COORD_SLOT, TEX_COORD_SLOT + 1, TEX_COORD_SLOT + 2, TEX_COORD_SLOT + 3};
 	assert(attribute >= GXPosition && attribute <= GXTexCoord3);
-	const uint32_t slot = kSlots[attribute - GXPosition];
-	if (slot == kAttributes)
+	const uint32_t slot = SLOTS[attribute - GXPosition];
+	if (slot == ATTRIBUTES)
 		return;
 	BringUpToDate(array);
 	gDrawState.attributes[slot] = {array.copy.value, array.stride, 0};
 	arrayLengths[slot] = array.count;
-	if (slot != kNormalSlot)
+	if (slot != NORMAL_SLOT)
 		return;
 	const float scale = array.stride < 12 ? 1.0f / 64 : 1;
 	if (gUniforms.normalScale != scale)
@@ -223,8 +223,8 @@ void GXDrawVertices(uint32_t primitive, const GXVertex *vertices, uint32_t count
 	DrawState state = gDrawState;
 	const uint32_t start = Stream(vertices, count * sizeof *vertices);
 	std::fill(std::begin(state.attributes), std::end(state.attributes), Attribute());
-	state.attributes[kPositionSlot] = {stream, sizeof *vertices, start};
-	state.attributes[kTexCoordSlot] = {stream, sizeof *vertices, uint32_t(start + offsetof(GXVertex, s))};
+	state.attributes[POSITION_SLOT] = {stream, sizeof *vertices, start};
+	state.attributes[TEX_COORD_SLOT] = {stream, sizeof *vertices, uint32_t(start + offsetof(GXVertex, s))};
 	SendDrawState(state);
 	SendProgram();
 	gl.DrawArrays(PrimitiveMode(primitive), 0, GLsizei(count));

@@ -19,14 +19,14 @@ GXColor clearColor;
 float copyBrightness = 1;
 struct
 {
-	float x = 0, y = 0, width = kDisplayWidth, height = kDisplayHeight;
+	float x = 0, y = 0, width = DISPLAY_WIDTH, height = DISPLAY_HEIGHT;
 } viewportAsked, scissorAsked; // in pixels of the display; the frame may be larger
 
 // Whole pixels of the frame. OpenGL counts them from below.
 template <typename Rect>
 PixelRect ToFrame(const Rect &rect)
 {
-	const float across = float(frame.width) / kDisplayWidth, down = float(frame.height) / kDisplayHeight;
+	const float across = float(frame.width) / DISPLAY_WIDTH, down = float(frame.height) / DISPLAY_HEIGHT;
 	const int left = int(std::lround(rect.x * across)), right = int(std::lround((rect.x + rect.width) * across));
 	const int top = int(std::lround(rect.y * down)), bottom = int(std::lround((rect.y + rect.height) * down));
 	return {left, frame.height - bottom, std::max(right - left, 0), std::max(bottom - top, 0)};
@@ -37,7 +37,7 @@ void MakeFrame()
 	GLuint vertexArray;
 	gl.GenVertexArrays(1, &vertexArray); // the only one
 	gl.BindVertexArray(vertexArray);
-	gl.VertexAttrib4f(kColorSlot, 1, 1, 1, 1); // geometry without colours
+	gl.VertexAttrib4f(COLOR_SLOT, 1, 1, 1, 1); // geometry without colours
 	gl.Enable(GL_SCISSOR_TEST);
 	gl.GenFramebuffers(1, &frame.framebuffer);
 	gl.GenTextures(1, &frame.color);
@@ -75,7 +75,7 @@ void ClearFrame()
 }
 
 // One triangle over all of the picture
-constexpr char kPainterVertex[] = R"(#version 330 core
+constexpr char PAINTER_VERTEX[] = R"(#version 330 core
 out vec2 place;
 
 void main()
@@ -85,7 +85,7 @@ void main()
 }
 )";
 
-constexpr char kPainterFragment[] = R"(#version 330 core
+constexpr char PAINTER_FRAGMENT[] = R"(#version 330 core
 uniform sampler2D picture;
 uniform float brightness;
 in vec2 place;
@@ -101,7 +101,7 @@ void main()
 
 void DisplayPaint(float brightness)
 {
-	static const GLuint painter = LinkProgram(kPainterVertex, kPainterFragment);
+	static const GLuint painter = LinkProgram(PAINTER_VERTEX, PAINTER_FRAGMENT);
 	static const GLint brightnessUniform = gl.GetUniformLocation(painter, "brightness");
 
 	const DisplayRect rect = DisplayGetRect();
@@ -179,8 +179,8 @@ void GXCopyTex(GXTexObj &texture)
 
 GXColor GXPeekPixel(uint32_t x, uint32_t y)
 {
-	const int across = int((float(x) + 0.5f) * float(frame.width) / kDisplayWidth);
-	const int down = int((float(y) + 0.5f) * float(frame.height) / kDisplayHeight);
+	const int across = int((float(x) + 0.5f) * float(frame.width) / DISPLAY_WIDTH);
+	const int down = int((float(y) + 0.5f) * float(frame.height) / DISPLAY_HEIGHT);
 	GXColor color;
 	gl.BindFramebuffer(GL_READ_FRAMEBUFFER, frame.framebuffer);
 	gl.ReadPixels(across, frame.height - 1 - down, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &color);

@@ -29,20 +29,20 @@ void Replace(std::array<GXTevInput, 4> &inputs, GXTevInput one, GXTevInput other
 
 void ReduceStage(TevStage &stage)
 {
-	if (stage.map == kNone || stage.coordinate == kNone)
+	if (stage.map == NONE || stage.coordinate == NONE)
 	{
 		Replace(stage.color, TEXC, TEXA);
 		Replace(stage.alpha, TEXC, TEXA);
 	}
-	if (stage.channel == kNone)
+	if (stage.channel == NONE)
 	{
 		Replace(stage.color, RASC, RASA);
 		Replace(stage.alpha, RASC, RASA);
 	}
 	if (!Uses(stage.color, TEXC, TEXA) && !Uses(stage.alpha, TEXC, TEXA))
-		stage.map = stage.coordinate = kNone;
+		stage.map = stage.coordinate = NONE;
 	if (!Uses(stage.color, RASC, RASA) && !Uses(stage.alpha, RASC, RASA))
-		stage.channel = kNone;
+		stage.channel = NONE;
 	if (!Uses(stage.color, KONST, KONST))
 		stage.konstantColor = 0;
 	if (!Uses(stage.alpha, KONST, KONST))
@@ -60,7 +60,7 @@ struct KeyHash
 
 // ---- Writing the shaders
 
-const char *const kRegisters[] = {"previous", "register0", "register1"};
+const char *const REGISTERS[] = {"previous", "register0", "register1"};
 
 std::string Number(uint32_t number)
 {
@@ -74,7 +74,7 @@ std::string InputText(const TevStage &stage, GXTevInput input, bool alpha, bool 
 	const std::string konstant = "konstants[" + Number(alpha ? stage.konstantAlpha : stage.konstantColor) + "]";
 	const auto registerText = [&](int number, const char *parts)
 	{
-		const std::string text = std::string(kRegisters[number]) + (alpha ? ".a" : parts);
+		const std::string text = std::string(REGISTERS[number]) + (alpha ? ".a" : parts);
 		return isD ? text : "(" + text + " & 255)";
 	};
 	switch (input)
@@ -141,7 +141,7 @@ std::string CombineText(const TevStage &stage, bool alpha)
 std::string StageText(const TevStage &stage)
 {
 	std::string text = "\t{\n";
-	if (stage.map != kNone)
+	if (stage.map != NONE)
 	{
 		text += "\t\tivec4 texel = ivec4(texture(maps[" + Number(stage.map) + "], coordinates[" +
 		        Number(stage.coordinate) + "]) * 255.0 + 0.5);\n";
@@ -149,22 +149,22 @@ std::string StageText(const TevStage &stage)
 	// Both are worked out before either is kept.
 	text += "\t\tivec3 color = " + CombineText(stage, false) + ";\n";
 	text += "\t\tint alpha = " + CombineText(stage, true) + ";\n";
-	text += std::string("\t\t") + kRegisters[stage.colorOp.result] + ".rgb = color;\n";
-	text += std::string("\t\t") + kRegisters[stage.alphaOp.result] + ".a = alpha;\n\t}\n";
+	text += std::string("\t\t") + REGISTERS[stage.colorOp.result] + ".rgb = color;\n";
+	text += std::string("\t\t") + REGISTERS[stage.alphaOp.result] + ".a = alpha;\n\t}\n";
 	return text;
 }
 
 std::string AlphaTestText(uint32_t compare)
 {
-	constexpr const char *kComparisons[] = {"", "<", "==", "<=", ">", "!=", ">="};
+	constexpr const char *COMPARISONS[] = {"", "<", "==", "<=", ">", "!=", ">="};
 	if (compare == GXAlways)
 		return "";
 	if (compare == GXNever)
 		return "\tdiscard;\n";
-	return std::string("\tif (!((previous.a & 255) ") + kComparisons[compare] + " alphaReference))\n\t\tdiscard;\n";
+	return std::string("\tif (!((previous.a & 255) ") + COMPARISONS[compare] + " alphaReference))\n\t\tdiscard;\n";
 }
 
-const char *const kVertexShader = R"(
+const char *const VERTEX_SHADER = R"(
 layout(location = 0) in vec3 position;
 layout(location = 1) in vec3 normal;
 layout(location = 2) in vec4 color; // of 0xRRGGBBAA, the last byte comes first
@@ -218,7 +218,7 @@ void main()
 }
 )";
 
-const char *const kFragmentShaderHead = R"(
+const char *const FRAGMENT_SHADER_HEAD = R"(
 uniform sampler2D maps[8];
 uniform ivec4 konstants[4];
 uniform ivec4 registers[3]; // what they start with
@@ -240,7 +240,7 @@ void main()
 	ivec4 channel = ivec4(channelColor * 255.0 + 0.5);
 )";
 
-const char *const kFragmentShaderEnd = R"(
+const char *const FRAGMENT_SHADER_END = R"(
 	ivec3 color = previous.rgb & 255;
 #if FOG
 	float fog = fogCurve.x / (fogCurve.y - gl_FragCoord.z) - fogCurve.z;
@@ -267,7 +267,7 @@ Program MakeProgram(const ProgramKey &key)
 	for (uint32_t i = 0; i < key.stageCount; i++)
 	{
 		stages += StageText(key.stages[i]);
-		if (key.stages[i].coordinate != kNone)
+		if (key.stages[i].coordinate != NONE)
 			texCoords = std::max(texCoords, key.stages[i].coordinate + 1u);
 	}
 	const std::string settings = "#version 330 core\n#define LIT " + Number(key.lit) + "\n#define FOG " +
@@ -275,8 +275,8 @@ Program MakeProgram(const ProgramKey &key)
 	                             "\n#define TEXCOORDS " + Number(texCoords) + "\n";
 
 	Program program;
-	program.name = LinkProgram(settings + kVertexShader, settings + kFragmentShaderHead + stages +
-	                                                         AlphaTestText(key.alphaCompare) + kFragmentShaderEnd);
+	program.name = LinkProgram(settings + VERTEX_SHADER, settings + FRAGMENT_SHADER_HEAD + stages +
+	                                                         AlphaTestText(key.alphaCompare) + FRAGMENT_SHADER_END);
 	const auto find = [&](const char *uniform) { return gl.GetUniformLocation(program.name, uniform); };
 	program.clipRows = find("clipRows");
 	program.viewRows = find("viewRows");
@@ -303,7 +303,7 @@ void ProgramKey::Reduce()
 	for (TevStage &stage : stages)
 		ReduceStage(stage);
 	std::fill(stages + stageCount, std::end(stages), TevStage());
-	if (std::none_of(stages, stages + stageCount, [](const TevStage &stage) { return stage.channel != kNone; }))
+	if (std::none_of(stages, stages + stageCount, [](const TevStage &stage) { return stage.channel != NONE; }))
 		lit = vertexColor = false;
 }
 

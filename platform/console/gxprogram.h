@@ -10,8 +10,8 @@
 // The colour combiner, the lighting and what else needs a shader, as OpenGL programs. One is made for each set-up that
 // occurs, a few dozen ever; the first draw with a new one costs the player a few frames.
 
-constexpr uint32_t kTevStages = 8;
-constexpr uint32_t kTexCoords = 4;
+constexpr uint32_t TEV_STAGES = 8;
+constexpr uint32_t TEX_COORDS = 4;
 
 struct TevStage
 {
@@ -24,7 +24,7 @@ struct TevStage
 	};
 
 	std::array<GXTevInput, 4> color{}, alpha{}; // a, b, c, d
-	uint8_t coordinate = kNone, map = kNone, channel = kNone;
+	uint8_t coordinate = NONE, map = NONE, channel = NONE;
 	uint8_t konstantColor = 0, konstantAlpha = 0;
 	Operation colorOp, alphaOp;
 	bool operator==(const TevStage &) const = default;
@@ -33,7 +33,7 @@ struct TevStage
 // Everything that tells one program from another. Only bytes, so that it can be hashed as it lies.
 struct ProgramKey
 {
-	TevStage stages[kTevStages];
+	TevStage stages[TEV_STAGES];
 	uint8_t stageCount = 1;
 	uint8_t alphaCompare = GXAlways;
 	bool lit = false, vertexColor = false, fog = false;
@@ -43,7 +43,7 @@ struct ProgramKey
 };
 
 // Where the vertex attributes lie
-constexpr uint32_t kPositionSlot = 0, kNormalSlot = 1, kColorSlot = 2, kTexCoordSlot = 3;
+constexpr uint32_t POSITION_SLOT = 0, NORMAL_SLOT = 1, COLOR_SLOT = 2, TEX_COORD_SLOT = 3;
 
 // How often each group of uniforms has changed
 struct UniformChanges

@@ -17,7 +17,7 @@ GLuint sentProgram = 0, sentIndexBuffer = 0;
 
 void SendAttributes(const DrawState &state)
 {
-	for (uint32_t slot = 0; slot < kAttributes; slot++)
+	for (uint32_t slot = 0; slot < ATTRIBUTES; slot++)
 	{
 		const Attribute &attribute = state.attributes[slot];
 		if (attribute == sent.attributes[slot])
@@ -29,12 +29,12 @@ void SendAttributes(const DrawState &state)
 		}
 		gl.BindBuffer(GL_ARRAY_BUFFER, attribute.buffer);
 		const void *offset = reinterpret_cast<const void *>(uintptr_t(attribute.offset));
-		if (slot == kColorSlot)
+		if (slot == COLOR_SLOT)
 			gl.VertexAttribPointer(slot, 4, GL_UNSIGNED_BYTE, GL_TRUE, GLsizei(attribute.stride), offset);
-		else if (slot == kNormalSlot && attribute.stride < 12)
+		else if (slot == NORMAL_SLOT && attribute.stride < 12)
 			gl.VertexAttribPointer(slot, 3, GL_BYTE, GL_FALSE, GLsizei(attribute.stride), offset);
 		else
-			gl.VertexAttribPointer(slot, slot < kTexCoordSlot ? 3 : 2, GL_FLOAT, GL_FALSE, GLsizei(attribute.stride),
+			gl.VertexAttribPointer(slot, slot < TEX_COORD_SLOT ? 3 : 2, GL_FLOAT, GL_FALSE, GLsizei(attribute.stride),
 			                       offset);
 		if (!sent.attributes[slot].buffer)
 			gl.EnableVertexAttribArray(slot);
@@ -43,7 +43,7 @@ void SendAttributes(const DrawState &state)
 
 void SendMaps(const DrawState &state)
 {
-	for (uint32_t map = 0; map < kMaps; map++)
+	for (uint32_t map = 0; map < MAPS; map++)
 	{
 		if (state.maps[map] == sent.maps[map])
 			continue;
@@ -63,11 +63,11 @@ void Switch(GLenum capability, bool on)
 void SendPixelRules(const DrawState &state)
 {
 	// The frame has no alpha: it counts as full.
-	constexpr GLenum kSource[] = {
+	constexpr GLenum SOURCE[] = {
 	    GL_ZERO, GL_ONE, GL_DST_COLOR, GL_ONE_MINUS_DST_COLOR, GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ZERO};
-	constexpr GLenum kDestination[] = {
+	constexpr GLenum DESTINATION[] = {
 	    GL_ZERO, GL_ONE, GL_SRC_COLOR, GL_ONE_MINUS_SRC_COLOR, GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ZERO};
-	constexpr GLenum kCull[] = {0, GL_BACK, GL_FRONT, GL_FRONT_AND_BACK};
+	constexpr GLenum CULL[] = {0, GL_BACK, GL_FRONT, GL_FRONT_AND_BACK};
 
 	if (state.depthTest != sent.depthTest)
 		Switch(GL_DEPTH_TEST, state.depthTest);
@@ -78,14 +78,14 @@ void SendPixelRules(const DrawState &state)
 	if (state.blend != sent.blend)
 		Switch(GL_BLEND, state.blend);
 	if (state.source != sent.source || state.destination != sent.destination)
-		gl.BlendFunc(kSource[state.source % 8], kDestination[state.destination % 8]);
+		gl.BlendFunc(SOURCE[state.source % 8], DESTINATION[state.destination % 8]);
 	if (state.colorUpdate != sent.colorUpdate)
 		gl.ColorMask(state.colorUpdate, state.colorUpdate, state.colorUpdate, state.colorUpdate);
 	if (state.cull != sent.cull)
 	{
 		Switch(GL_CULL_FACE, state.cull % 4 != GXCullNone);
 		if (state.cull % 4 != GXCullNone)
-			gl.CullFace(kCull[state.cull % 4]);
+			gl.CullFace(CULL[state.cull % 4]);
 	}
 }
 
@@ -124,18 +124,18 @@ void SendTransforms(const Program &program)
 
 void SendTextureMatrices(const Program &program)
 {
-	float rows[kTexCoords][2][4];
-	for (uint32_t i = 0; i < kTexCoords; i++)
+	float rows[TEX_COORDS][2][4];
+	for (uint32_t i = 0; i < TEX_COORDS; i++)
 		std::memcpy(rows[i], (gUniforms.textureMatrixUsed[i] ? gUniforms.textureMatrices[i] : MTX34()).m,
 		            sizeof rows[i]);
-	gl.Uniform4fv(program.textureRows, kTexCoords * 2, rows[0][0]);
+	gl.Uniform4fv(program.textureRows, TEX_COORDS * 2, rows[0][0]);
 }
 
 void SendLights(const Program &program)
 {
-	float rows[kLights][4][4];
+	float rows[LIGHTS][4][4];
 	int count = 0;
-	for (uint32_t slot = 0; slot < kLights; slot++)
+	for (uint32_t slot = 0; slot < LIGHTS; slot++)
 	{
 		if (!(gUniforms.lightMask & 1u << slot))
 			continue;

@@ -9,8 +9,8 @@
 
 // Between the calls of gx.h, which set state, and OpenGL, which is told just before a draw what differs from the last.
 
-constexpr uint32_t kMaps = 8, kLights = 8;
-constexpr uint32_t kAttributes = kTexCoordSlot + kTexCoords;
+constexpr uint32_t MAPS = 8, LIGHTS = 8;
+constexpr uint32_t ATTRIBUTES = TEX_COORD_SLOT + TEX_COORDS;
 
 struct Attribute
 {
@@ -29,8 +29,8 @@ struct PixelRect
 // What OpenGL itself remembers. The defaults are its own.
 struct DrawState
 {
-	Attribute attributes[kAttributes];
-	GLuint maps[kMaps] = {};
+	Attribute attributes[ATTRIBUTES];
+	GLuint maps[MAPS] = {};
 	PixelRect viewport, scissor;
 	float nearest = 0, farthest = 1;
 	bool depthTest = false, depthUpdate = true, blend = false, colorUpdate = true;
@@ -44,10 +44,10 @@ struct UniformState
 	MTX34 modelView, normalMatrix;
 	float normalScale = 1;
 
-	MTX34 textureMatrices[kTexCoords];
-	bool textureMatrixUsed[kTexCoords] = {};
+	MTX34 textureMatrices[TEX_COORDS];
+	bool textureMatrixUsed[TEX_COORDS] = {};
 
-	GXLightObj lights[kLights];
+	GXLightObj lights[LIGHTS];
 	uint32_t lightMask = 0;
 
 	std::array<std::array<int32_t, 4>, 4> konstants{};

@@ -214,7 +214,7 @@ void GXInitTexObj(GXTexObj &texture, const void *texels, uint32_t width, uint32_
 
 void GXLoadTexObj(GXTexObj &texture, uint32_t map)
 {
-	if (map >= kMaps)
+	if (map >= MAPS)
 		return;
 	if (texture.stale || texture.copyRepeats != texture.repeat)
 	{

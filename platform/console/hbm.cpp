@@ -7,7 +7,7 @@
 namespace
 {
 
-constexpr float kWidth = 0.36f, kHeight = 0.07f, kTop = 0.44f, kDistance = 0.1f;
+constexpr float WIDTH = 0.36f, HEIGHT = 0.07f, TOP = 0.44f, DISTANCE = 0.1f;
 
 struct Menu
 {
@@ -52,8 +52,8 @@ void HBMCreate(const KPADStatus &remote)
 
 HBMPlace HBMGetPlace(int32_t button)
 {
-	const float top = kTop + kDistance * float(button);
-	return {(1 - kWidth) / 2, top, (1 + kWidth) / 2, top + kHeight};
+	const float top = TOP + DISTANCE * float(button);
+	return {(1 - WIDTH) / 2, top, (1 + WIDTH) / 2, top + HEIGHT};
 }
 
 int32_t HBMCalc(const KPADStatus &remote)

@@ -17,12 +17,12 @@ namespace
 {
 
 // Everything that the player can press, in one row: keys by scancode, then the buttons of mouse and gamepad.
-constexpr size_t kMouse = SDL_NUM_SCANCODES, kPad = kMouse + 8, kLeftTrigger = kPad + 32,
-                 kRightTrigger = kLeftTrigger + 1, kSources = kRightTrigger + 1;
-constexpr size_t kMouseLeft = kMouse, kMouseRight = kMouse + 2;
+constexpr size_t MOUSE = SDL_NUM_SCANCODES, PAD = MOUSE + 8, LEFT_TRIGGER = PAD + 32, RIGHT_TRIGGER = LEFT_TRIGGER + 1,
+                 SOURCES = RIGHT_TRIGGER + 1;
+constexpr size_t MOUSE_LEFT = MOUSE, MOUSE_RIGHT = MOUSE + 2;
 
 // No button of the remote: a movement of the nunchuk
-constexpr uint32_t kShake = 0x80000000;
+constexpr uint32_t SHAKE = 0x80000000;
 
 struct Control
 {
@@ -30,9 +30,9 @@ struct Control
 	uint32_t pointing, aiming; // in menus and in play
 };
 
-constexpr Control kControls[] = {
-    {kMouseLeft, KPADA, KPADB},
-    {kMouseRight, KPADB, KPADDown},
+constexpr Control CONTROLS[] = {
+    {MOUSE_LEFT, KPADA, KPADB},
+    {MOUSE_RIGHT, KPADB, KPADDown},
     {SDL_SCANCODE_RETURN, KPADA, KPADA},
     {SDL_SCANCODE_KP_ENTER, KPADA, KPADA},
     {SDL_SCANCODE_SPACE, KPADA, KPADA},
@@ -47,29 +47,29 @@ constexpr Control kControls[] = {
     {SDL_SCANCODE_LSHIFT, KPADC, KPADC},
     {SDL_SCANCODE_LCTRL, KPADZ, KPADZ},
     {SDL_SCANCODE_C, KPADZ, KPADZ},
-    {SDL_SCANCODE_R, kShake, kShake},
+    {SDL_SCANCODE_R, SHAKE, SHAKE},
     {SDL_SCANCODE_Q, KPADMinus, KPADMinus},
     {SDL_SCANCODE_TAB, KPADDown, KPADPlus},
     {SDL_SCANCODE_N, KPADOne, KPADOne},
     {SDL_SCANCODE_HOME, KPADHome, KPADHome},
     {SDL_SCANCODE_F10, KPADHome, KPADHome},
 
-    {kPad + SDL_CONTROLLER_BUTTON_A, KPADA, KPADA},
-    {kPad + SDL_CONTROLLER_BUTTON_B, KPADB, KPADZ},
-    {kPad + SDL_CONTROLLER_BUTTON_X, kShake, kShake},
-    {kPad + SDL_CONTROLLER_BUTTON_Y, KPADOne, KPADOne},
-    {kPad + SDL_CONTROLLER_BUTTON_DPAD_UP, KPADUp, KPADUp},
-    {kPad + SDL_CONTROLLER_BUTTON_DPAD_DOWN, KPADDown, KPADDown},
-    {kPad + SDL_CONTROLLER_BUTTON_DPAD_LEFT, KPADLeft, KPADLeft},
-    {kPad + SDL_CONTROLLER_BUTTON_DPAD_RIGHT, KPADRight, KPADRight},
-    {kPad + SDL_CONTROLLER_BUTTON_LEFTSTICK, KPADC, KPADC},
-    {kPad + SDL_CONTROLLER_BUTTON_LEFTSHOULDER, KPADMinus, KPADMinus},
-    {kPad + SDL_CONTROLLER_BUTTON_RIGHTSHOULDER, KPADPlus, KPADPlus},
-    {kLeftTrigger, 0, KPADDown},
-    {kRightTrigger, 0, KPADB},
-    {kPad + SDL_CONTROLLER_BUTTON_START, KPADTwo, KPADTwo},
-    {kPad + SDL_CONTROLLER_BUTTON_BACK, KPADHome, KPADHome},
-    {kPad + SDL_CONTROLLER_BUTTON_GUIDE, KPADHome, KPADHome},
+    {PAD + SDL_CONTROLLER_BUTTON_A, KPADA, KPADA},
+    {PAD + SDL_CONTROLLER_BUTTON_B, KPADB, KPADZ},
+    {PAD + SDL_CONTROLLER_BUTTON_X, SHAKE, SHAKE},
+    {PAD + SDL_CONTROLLER_BUTTON_Y, KPADOne, KPADOne},
+    {PAD + SDL_CONTROLLER_BUTTON_DPAD_UP, KPADUp, KPADUp},
+    {PAD + SDL_CONTROLLER_BUTTON_DPAD_DOWN, KPADDown, KPADDown},
+    {PAD + SDL_CONTROLLER_BUTTON_DPAD_LEFT, KPADLeft, KPADLeft},
+    {PAD + SDL_CONTROLLER_BUTTON_DPAD_RIGHT, KPADRight, KPADRight},
+    {PAD + SDL_CONTROLLER_BUTTON_LEFTSTICK, KPADC, KPADC},
+    {PAD + SDL_CONTROLLER_BUTTON_LEFTSHOULDER, KPADMinus, KPADMinus},
+    {PAD + SDL_CONTROLLER_BUTTON_RIGHTSHOULDER, KPADPlus, KPADPlus},
+    {LEFT_TRIGGER, 0, KPADDown},
+    {RIGHT_TRIGGER, 0, KPADB},
+    {PAD + SDL_CONTROLLER_BUTTON_START, KPADTwo, KPADTwo},
+    {PAD + SDL_CONTROLLER_BUTTON_BACK, KPADHome, KPADHome},
+    {PAD + SDL_CONTROLLER_BUTTON_GUIDE, KPADHome, KPADHome},
 };
 
 struct Change
@@ -82,10 +82,10 @@ struct Change
 struct Player
 {
 	bool aiming = false;
-	std::bitset<kSources> down;
-	std::array<uint32_t, std::size(kControls)> meanings{}; // of what is down, since it was pressed
-	std::deque<Change> changes;                            // that were not told yet
-	uint32_t held = 0;                                     // as it was told
+	std::bitset<SOURCES> down;
+	std::array<uint32_t, std::size(CONTROLS)> meanings{}; // of what is down, since it was pressed
+	std::deque<Change> changes;                           // that were not told yet
+	uint32_t held = 0;                                    // as it was told
 } player;
 
 struct FedRead
@@ -95,15 +95,15 @@ struct FedRead
 };
 std::deque<FedRead> fed[2];
 
-std::bitset<kSources> ReadSources(const ConsoleInput &input)
+std::bitset<SOURCES> ReadSources(const ConsoleInput &input)
 {
-	std::bitset<kSources> down;
+	std::bitset<SOURCES> down;
 	for (size_t i = 0; i < SDL_NUM_SCANCODES; i++)
 		down[i] = input.keys[i];
-	down |= std::bitset<kSources>(input.mouseButtons) << kMouse;
-	down |= std::bitset<kSources>(input.gamepadButtons) << kPad;
-	down[kLeftTrigger] = input.gamepadAxes[SDL_CONTROLLER_AXIS_TRIGGERLEFT] > 0.3f;
-	down[kRightTrigger] = input.gamepadAxes[SDL_CONTROLLER_AXIS_TRIGGERRIGHT] > 0.3f;
+	down |= std::bitset<SOURCES>(input.mouseButtons) << MOUSE;
+	down |= std::bitset<SOURCES>(input.gamepadButtons) << PAD;
+	down[LEFT_TRIGGER] = input.gamepadAxes[SDL_CONTROLLER_AXIS_TRIGGERLEFT] > 0.3f;
+	down[RIGHT_TRIGGER] = input.gamepadAxes[SDL_CONTROLLER_AXIS_TRIGGERRIGHT] > 0.3f;
 	return down;
 }
 
@@ -113,17 +113,17 @@ uint32_t GetButtons()
 }
 
 // What is down keeps its meaning until it is let go: the click that leaves a menu is no shot.
-void NoteChanges(const std::bitset<kSources> &down)
+void NoteChanges(const std::bitset<SOURCES> &down)
 {
-	for (size_t i = 0; i < std::size(kControls); i++)
+	for (size_t i = 0; i < std::size(CONTROLS); i++)
 	{
-		const Control &control = kControls[i];
+		const Control &control = CONTROLS[i];
 		if (down[control.source] == player.down[control.source])
 			continue;
 		const uint32_t before = GetButtons();
 		player.meanings[i] = !down[control.source] ? 0 : player.aiming ? control.aiming : control.pointing;
-		const bool fromKeys = control.source != kMouseLeft && control.source != kMouseRight;
-		if (const uint32_t changed = (before ^ GetButtons()) & ~kShake)
+		const bool fromKeys = control.source != MOUSE_LEFT && control.source != MOUSE_RIGHT;
+		if (const uint32_t changed = (before ^ GetButtons()) & ~SHAKE)
 			player.changes.push_back({changed, fromKeys});
 	}
 	player.down = down;
@@ -161,7 +161,7 @@ KPADStatus ReadPlayer()
 	KPADStatus sample;
 	NoteChanges(ReadSources(input));
 	TellNextChange(sample);
-	sample.stickAccelerationSpeed = GetButtons() & kShake ? 1 : 0;
+	sample.stickAccelerationSpeed = GetButtons() & SHAKE ? 1 : 0;
 	sample.stickX = ReadDirection(input, SDL_SCANCODE_A, SDL_SCANCODE_D, axes[SDL_CONTROLLER_AXIS_LEFTX]);
 	sample.stickY = ReadDirection(input, SDL_SCANCODE_S, SDL_SCANCODE_W, -axes[SDL_CONTROLLER_AXIS_LEFTY]);
 	sample.wheel = input.wheel;

@@ -12,11 +12,11 @@ uint8_t SCGetAspectRatio()
 
 uint8_t SCGetLanguage()
 {
-	constexpr const char *kLanguages[] = {"en", "de", "fr", "es", "it", "nl"};
+	constexpr const char *LANGUAGES[] = {"en", "de", "fr", "es", "it", "nl"};
 	const char *wanted = std::getenv("HALVECS_LANGUAGE");
-	for (uint8_t i = 0; wanted && i < std::size(kLanguages); i++)
+	for (uint8_t i = 0; wanted && i < std::size(LANGUAGES); i++)
 	{
-		if (std::strcmp(wanted, kLanguages[i]) == 0)
+		if (std::strcmp(wanted, LANGUAGES[i]) == 0)
 			return uint8_t(i + 1);
 	}
 	return 1;

@@ -17,8 +17,8 @@ namespace
 
 using enum GXTevInput;
 
-constexpr float kWideAspect = 104.0f / 57, kNormalAspect = 4.0f / 3;
-constexpr uint8_t kPlainFilter[7] = {7, 7, 12, 12, 12, 7, 7};
+constexpr float WIDE_ASPECT = 104.0f / 57, NORMAL_ASPECT = 4.0f / 3;
+constexpr uint8_t PLAIN_FILTER[7] = {7, 7, 12, 12, 12, 7, 7};
 
 void DrawOverEverything(bool blend)
 {
@@ -38,7 +38,7 @@ void ShowPlain(GXTevInput color, GXTevInput alpha)
 	gKRRenderer->SetNumTevStages(1);
 	gKRRenderer->SetTevColorOpStandard(0);
 	gKRRenderer->SetTevAlphaOpStandard(0);
-	GXSetTevOrder(0, 0, 0, kNone);
+	GXSetTevOrder(0, 0, 0, NONE);
 	GXSetTevColorIn(0, ZERO, ZERO, ZERO, color);
 	GXSetTevAlphaIn(0, ZERO, ZERO, ZERO, alpha);
 }
@@ -52,7 +52,7 @@ void GiveBackToRenderer()
 
 // ---- The built-in font: plain letters, with their accents written over them
 
-constexpr float kFontScale = 2, kLineHeight = 13 * kFontScale, kMargin = 40, kFirstLine = 100;
+constexpr float FONT_SCALE = 2, LINE_HEIGHT = 13 * FONT_SCALE, MARGIN = 40, FIRST_LINE = 100;
 
 struct Letter
 {
@@ -62,15 +62,15 @@ struct Letter
 std::vector<Letter> ReadLetters(const char *utf8)
 {
 	// From À to ÿ, which all begin with the same byte
-	constexpr char kBases[] = "AAAAAAACEEEEIIIIDNOOOOOxOUUUUYPBaaaaaaaceeeeiiiidnooooo/ouuuuypy";
-	constexpr char kAccents[] = "`'^~\"  ,`'^\"`'^\" ~`'^~\"  `'^\"'  `'^~\"  ,`'^\"`'^\" ~`'^~\"  `'^\"' \"";
-	static_assert(sizeof kBases == 65 && sizeof kAccents == 65);
+	constexpr char BASES[] = "AAAAAAACEEEEIIIIDNOOOOOxOUUUUYPBaaaaaaaceeeeiiiidnooooo/ouuuuypy";
+	constexpr char ACCENTS[] = "`'^~\"  ,`'^\"`'^\" ~`'^~\"  `'^\"'  `'^~\"  ,`'^\"`'^\" ~`'^~\"  `'^\"' \"";
+	static_assert(sizeof BASES == 65 && sizeof ACCENTS == 65);
 	std::vector<Letter> letters;
 	for (const char *byte = utf8; *byte; byte++)
 	{
 		const uint8_t value = uint8_t(*byte), next = uint8_t(byte[1]);
 		if (value == 0xC3 && next >= 0x80 && next < 0xC0)
-			letters.push_back({kBases[next - 0x80], kAccents[next - 0x80]});
+			letters.push_back({BASES[next - 0x80], ACCENTS[next - 0x80]});
 		else if (value < 0x80)
 			letters.push_back({*byte, ' '});
 		else if (value >= 0xC0)
@@ -82,7 +82,7 @@ std::vector<Letter> ReadLetters(const char *utf8)
 float GetAdvance(const Letter &letter)
 {
 	char text[] = {letter.base, 0};
-	return letter.base == '\n' ? 0 : float(stb_easy_font_width(text)) * kFontScale;
+	return letter.base == '\n' ? 0 : float(stb_easy_font_width(text)) * FONT_SCALE;
 }
 
 void DrawCharacter(char character, float x, float y)
@@ -96,18 +96,18 @@ void DrawCharacter(char character, float x, float y)
 	const int count = stb_easy_font_print(0, 0, text, nullptr, corners, sizeof corners) * 4;
 	GXVertex vertices[std::size(corners)];
 	for (int i = 0; i < count; i++)
-		vertices[i] = {x + corners[i].x * kFontScale, y + corners[i].y * kFontScale};
+		vertices[i] = {x + corners[i].x * FONT_SCALE, y + corners[i].y * FONT_SCALE};
 	GXDrawVertices(GXQuads, vertices, uint32_t(count));
 }
 
 // Lines break between words; a word that is wider than the screen runs over its edge.
 void DrawText(const std::vector<Letter> &letters)
 {
-	float x = kMargin, y = kFirstLine;
+	float x = MARGIN, y = FIRST_LINE;
 	const auto startLine = [&]
 	{
-		x = kMargin;
-		y += kLineHeight;
+		x = MARGIN;
+		y += LINE_HEIGHT;
 	};
 	for (auto word = letters.begin(); word != letters.end();)
 	{
@@ -116,13 +116,13 @@ void DrawText(const std::vector<Letter> &letters)
 		float width = 0;
 		for (auto letter = word; letter != end; ++letter)
 			width += GetAdvance(*letter);
-		if (x + width > float(kDisplayWidth) - kMargin)
+		if (x + width > float(DISPLAY_WIDTH) - MARGIN)
 			startLine();
 		for (; word != end; ++word)
 		{
 			DrawCharacter(word->base, x, y);
 			const float raise = word->accent == ',' ? -2 : word->base < 'a' ? 3 : 1;
-			DrawCharacter(word->accent, x, y - raise * kFontScale);
+			DrawCharacter(word->accent, x, y - raise * FONT_SCALE);
 			x += GetAdvance(*word);
 		}
 		if (word == letters.end())
@@ -143,7 +143,7 @@ VeltraneEngine::VeltraneEngine()
 	gVeltraneEngine = this;
 	VIInit();
 	GXInit();
-	m_fDisplayAspect = SCGetAspectRatio() ? kWideAspect : kNormalAspect;
+	m_fDisplayAspect = SCGetAspectRatio() ? WIDE_ASPECT : NORMAL_ASPECT;
 	SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS));
 }
 
@@ -181,7 +181,7 @@ void VeltraneEngine::SetBrightness(float factor)
 {
 	uint8_t filter[7];
 	for (size_t i = 0; i < std::size(filter); i++)
-		filter[i] = uint8_t(std::clamp(factor, 0.0f, 2.0f) * kPlainFilter[i]);
+		filter[i] = uint8_t(std::clamp(factor, 0.0f, 2.0f) * PLAIN_FILTER[i]);
 	GXSetCopyFilter(filter);
 }
 
@@ -216,17 +216,17 @@ void VeltraneEngine::DrawAnimatedCursor()
 {
 	if (!m_bCursorVisible || m_nCursorTexture < 0)
 		return;
-	gKRRenderer->SetViewport({0, 0, kDisplayWidth, kDisplayHeight, 0, 1});
+	gKRRenderer->SetViewport({0, 0, DISPLAY_WIDTH, DISPLAY_HEIGHT, 0, 1});
 	GXSetProjection(C_MTXOrtho(1, -1, -1, 1, -1, 1), GXOrthographic);
 	DrawOverEverything(true);
 	ShowPlain(TEXC, TEXA);
 	gTextureManager->SetTexture(0, m_nCursorTexture, false);
 
-	const float narrower = kNormalAspect / m_fDisplayAspect; // it stays round on a wide screen
-	const float halfWidth = 0.5f * float(m_nCursorWidth) / kDisplayWidth * narrower;
-	const float halfHeight = 0.5f * float(m_nCursorHeight) / kDisplayHeight;
-	const float x = m_fCursorX - float(m_nHotSpotX) / kDisplayWidth;
-	const float y = m_fCursorY - 0.5f * float(m_nHotSpotY) / kDisplayHeight;
+	const float narrower = NORMAL_ASPECT / m_fDisplayAspect; // it stays round on a wide screen
+	const float halfWidth = 0.5f * float(m_nCursorWidth) / DISPLAY_WIDTH * narrower;
+	const float halfHeight = 0.5f * float(m_nCursorHeight) / DISPLAY_HEIGHT;
+	const float x = m_fCursorX - float(m_nHotSpotX) / DISPLAY_WIDTH;
+	const float y = m_fCursorY - 0.5f * float(m_nHotSpotY) / DISPLAY_HEIGHT;
 	const GXVertex corners[] = {{x - halfWidth, y + halfHeight, 0, 0, 0},
 	                            {x + halfWidth, y + halfHeight, 0, 1, 0},
 	                            {x + halfWidth, y - halfHeight, 0, 1, 1},
@@ -237,7 +237,7 @@ void VeltraneEngine::DrawAnimatedCursor()
 
 void VeltraneEngine::DrawKeptPicture()
 {
-	gKRRenderer->SetViewport({0, 0, kDisplayWidth, kDisplayHeight, 0, 1});
+	gKRRenderer->SetViewport({0, 0, DISPLAY_WIDTH, DISPLAY_HEIGHT, 0, 1});
 	GXSetProjection(C_MTXOrtho(0, 1, 0, 1, -1, 1), GXOrthographic);
 	DrawOverEverything(false);
 	ShowPlain(TEXC, ONE);
@@ -252,10 +252,10 @@ void VeltraneEngine::DrawKeptPicture()
 
 void VeltraneEngine::LowLevelError(const char *text)
 {
-	gKRRenderer->SetViewport({0, 0, kDisplayWidth, kDisplayHeight, 0, 1});
+	gKRRenderer->SetViewport({0, 0, DISPLAY_WIDTH, DISPLAY_HEIGHT, 0, 1});
 	gKRRenderer->SetClearColor(15, 0, 15, 40);
 	gKRRenderer->Clear(true, true);
-	GXSetProjection(C_MTXOrtho(0, kDisplayHeight, 0, kDisplayWidth, -1, 1), GXOrthographic);
+	GXSetProjection(C_MTXOrtho(0, DISPLAY_HEIGHT, 0, DISPLAY_WIDTH, -1, 1), GXOrthographic);
 	DrawOverEverything(false);
 	ShowPlain(ONE, ONE);
 	DrawText(ReadLetters(text));
@@ -276,8 +276,8 @@ void VeltraneEngine::THPGXYuv2RgbSetup()
 	//     red    Y + 1.402 (V - 128)
 	//     green  Y - 0.344 (U - 128) - 0.714 (V - 128)
 	//     blue   Y + 1.772 (U - 128)
-	constexpr GXColor kKonstants[] = {{0, 0, 226, 88}, {179, 0, 0, 182}, {255, 0, 255, 128}};
-	constexpr uint32_t kU = 1, kV = 2, kY = 0;
+	constexpr GXColor KONSTANTS[] = {{0, 0, 226, 88}, {179, 0, 0, 182}, {255, 0, 255, 128}};
+	constexpr uint32_t U = 1, V = 2, Y = 0;
 	constexpr struct
 	{
 		uint32_t map, konstant;
@@ -285,21 +285,21 @@ void VeltraneEngine::THPGXYuv2RgbSetup()
 		GXTevOp alphaOp;
 		GXTevScale colorScale;
 		bool clamp;
-	} kStages[] = {
-	    {kU, 0, {ZERO, TEXC, KONST, C0}, {ZERO, TEXA, KONST, A0}, GXTevSubtract, GXTevTimes1, false},
-	    {kV, 1, {ZERO, TEXC, KONST, CPREV}, {ZERO, TEXA, KONST, APREV}, GXTevSubtract, GXTevTimes2, false},
-	    {kY, 2, {TEXC, ZERO, ZERO, CPREV}, {TEXA, ZERO, ZERO, APREV}, GXTevAdd, GXTevTimes1, true},
-	    {kY, 2, {APREV, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, KONST}, GXTevAdd, GXTevTimes1, true},
+	} STAGES[] = {
+	    {U, 0, {ZERO, TEXC, KONST, C0}, {ZERO, TEXA, KONST, A0}, GXTevSubtract, GXTevTimes1, false},
+	    {V, 1, {ZERO, TEXC, KONST, CPREV}, {ZERO, TEXA, KONST, APREV}, GXTevSubtract, GXTevTimes2, false},
+	    {Y, 2, {TEXC, ZERO, ZERO, CPREV}, {TEXA, ZERO, ZERO, APREV}, GXTevAdd, GXTevTimes1, true},
+	    {Y, 2, {APREV, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, KONST}, GXTevAdd, GXTevTimes1, true},
 	};
 	gKRRenderer->ResetTevState();
-	gKRRenderer->SetNumTevStages(uint8_t(std::size(kStages)));
-	for (uint32_t i = 0; i < std::size(kKonstants); i++)
-		gKRRenderer->SetGXKonstantColor(i, kKonstants[i]);
+	gKRRenderer->SetNumTevStages(uint8_t(std::size(STAGES)));
+	for (uint32_t i = 0; i < std::size(KONSTANTS); i++)
+		gKRRenderer->SetGXKonstantColor(i, KONSTANTS[i]);
 	GXSetTevColorS10(GXTevRegister0, -90, 0, -114, 135);
-	for (uint32_t i = 0; i < std::size(kStages); i++)
+	for (uint32_t i = 0; i < std::size(STAGES); i++)
 	{
-		const auto &stage = kStages[i];
-		GXSetTevOrder(i, 0, stage.map, kNone);
+		const auto &stage = STAGES[i];
+		GXSetTevOrder(i, 0, stage.map, NONE);
 		GXSetTevKColorSel(i, stage.konstant);
 		GXSetTevKAlphaSel(i, stage.konstant);
 		GXSetTevColorIn(i, stage.color[0], stage.color[1], stage.color[2], stage.color[3]);

@@ -16,8 +16,8 @@ public:
 
 	void InitializeRenderer();
 
-	uint32_t GetDesktopDisplayWidth() const { return kDisplayWidth; }
-	uint32_t GetDesktopDisplayHeight() const { return kDisplayHeight; }
+	uint32_t GetDesktopDisplayWidth() const { return DISPLAY_WIDTH; }
+	uint32_t GetDesktopDisplayHeight() const { return DISPLAY_HEIGHT; }
 	float GetDisplayAspect() const { return m_fDisplayAspect; }
 	bool IsHardwareShadowMapCapable() const { return false; }
 

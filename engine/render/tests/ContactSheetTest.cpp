@@ -29,14 +29,14 @@
 namespace
 {
 
-constexpr int kColumns = 8, kCellWidth = 80, kCellHeight = 91;
-constexpr int kPictureWidth = 76, kPictureHeight = 66;
-constexpr int kWhiteX = 54, kWhiteY = 49; // the middle of the card's white quarter
+constexpr int COLUMNS = 8, CELL_WIDTH = 80, CELL_HEIGHT = 91;
+constexpr int PICTURE_WIDTH = 76, PICTURE_HEIGHT = 66;
+constexpr int WHITE_X = 54, WHITE_Y = 49; // the middle of the card's white quarter
 
-constexpr int kUnknown = -1;
-constexpr uint8_t kGround = 100;
-constexpr float kColor = 0.8f, kAmbient = 0.25f; // of the card, and around it
-constexpr float kDistance = 100;                 // from the eye to the card
+constexpr int UNKNOWN = -1;
+constexpr uint8_t GROUND = 100;
+constexpr float COLOR = 0.8f, AMBIENT = 0.25f; // of the card, and around it
+constexpr float DISTANCE = 100;                // from the eye to the card
 
 enum class Lamp
 {
@@ -64,7 +64,7 @@ KRLIGHT MakeLight(KRCOLORVALUE color, KRVECTOR3 position, float range, KRLIGHTTY
 void AddLamp(KRLightEnv &lights, Lamp lamp)
 {
 	const KRCOLORVALUE half = {0.5f, 0.5f, 0.5f, 1}, full = {1, 1, 1, 1};
-	const KRVECTOR3 eye, far = {0, 0, 2000 - kDistance};
+	const KRVECTOR3 eye, far = {0, 0, 2000 - DISTANCE};
 	KRHardwareLightEnv &still = lights.GetStaticLights();
 	switch (lamp)
 	{
@@ -78,7 +78,7 @@ void AddLamp(KRLightEnv &lights, Lamp lamp)
 		lights.GetEffectLights().Add(MakeLight(half, far, 2000), eye);
 		break;
 	case Lamp::Steep:
-		still.Add(MakeLight(full, {0, 0, 20 - kDistance}, 40), eye);
+		still.Add(MakeLight(full, {0, 0, 20 - DISTANCE}, 40), eye);
 		break;
 	case Lamp::Spot:
 		still.Add(MakeLight(full, eye, 2000, KRLIGHTTYPE_SPOT), eye);
@@ -100,31 +100,31 @@ struct Card
 {
 	Card()
 	{
-		constexpr KRVertexBufferStreamType kLightMap = KRVertexBufferStreamType(KRSTREAM_TEXCOORD0 + 1);
-		constexpr KRVertexBufferStreamType kOverlay = KRVertexBufferStreamType(KRSTREAM_TEXCOORD0 + 2);
-		constexpr int kCells = 16, kCorners = kCells + 1;
+		constexpr KRVertexBufferStreamType LIGHT_MAP = KRVertexBufferStreamType(KRSTREAM_TEXCOORD0 + 1);
+		constexpr KRVertexBufferStreamType OVERLAY = KRVertexBufferStreamType(KRSTREAM_TEXCOORD0 + 2);
+		constexpr int CELLS = 16, CORNERS = CELLS + 1;
 		vertices = new KRVertexBuffer({{KRSTREAM_POSITION, sizeof(KRVECTOR3)},
 		                               {KRSTREAM_NORMAL, sizeof(KRVECTOR3)},
 		                               {KRSTREAM_TEXCOORD0, sizeof(KRVECTOR2)},
-		                               {kLightMap, sizeof(KRVECTOR2)},
-		                               {kOverlay, sizeof(KRVECTOR2)}},
-		                              kCorners * kCorners);
+		                               {LIGHT_MAP, sizeof(KRVECTOR2)},
+		                               {OVERLAY, sizeof(KRVECTOR2)}},
+		                              CORNERS * CORNERS);
 		auto *positions = static_cast<KRVECTOR3 *>(vertices->Lock(KRSTREAM_POSITION));
 		auto *normals = static_cast<KRVECTOR3 *>(vertices->Lock(KRSTREAM_NORMAL));
 		auto *texture = static_cast<KRVECTOR2 *>(vertices->Lock(KRSTREAM_TEXCOORD0));
-		auto *lightMap = static_cast<KRVECTOR2 *>(vertices->Lock(kLightMap));
-		auto *overlay = static_cast<KRVECTOR2 *>(vertices->Lock(kOverlay));
+		auto *lightMap = static_cast<KRVECTOR2 *>(vertices->Lock(LIGHT_MAP));
+		auto *overlay = static_cast<KRVECTOR2 *>(vertices->Lock(OVERLAY));
 		indices = new KRIndexBuffer;
-		for (uint16_t i = 0; i < kCorners * kCorners; ++i)
+		for (uint16_t i = 0; i < CORNERS * CORNERS; ++i)
 		{
-			const float u = float(i % kCorners) / kCells, v = float(i / kCorners) / kCells;
+			const float u = float(i % CORNERS) / CELLS, v = float(i / CORNERS) / CELLS;
 			positions[i] = {100 * u - 50, 50 - 100 * v, 0};
 			normals[i] = {0, 0, 1};
 			texture[i] = overlay[i] = {u, v};
 			lightMap[i] = {0.35f + 0.3f * u, 0.35f + 0.3f * v}; // around its brightest place
 			if (u < 1 && v < 1)
 			{
-				const uint16_t below = i + kCorners;
+				const uint16_t below = i + CORNERS;
 				for (uint16_t corner : {i, below, uint16_t(i + 1), uint16_t(i + 1), below, uint16_t(below + 1)})
 					indices->m_Indices.push_back(corner);
 			}
@@ -169,29 +169,29 @@ protected:
 		m_Textures.ReleaseTexture(m_nLightMap);
 	}
 
-	// Draws into the next cell, in which a card at kDistance nearly fills the picture.
+	// Draws into the next cell, in which a card at DISTANCE nearly fills the picture.
 	void Show(const char *label, int expected, const std::function<void()> &draw)
 	{
-		const int x = m_nCells % kColumns * kCellWidth + 2, y = m_nCells / kColumns * kCellHeight + 4;
+		const int x = m_nCells % COLUMNS * CELL_WIDTH + 2, y = m_nCells / COLUMNS * CELL_HEIGHT + 4;
 		++m_nCells;
 		m_Renderer.SetViewport({0, 0, 640, 456, 0, 1});
-		const KRFLOATRECT below = {float(y + kPictureHeight + 2) / 456, float(x) / 640, 1, float(x + kCellWidth) / 640};
+		const KRFLOATRECT below = {float(y + PICTURE_HEIGHT + 2) / 456, float(x) / 640, 1, float(x + CELL_WIDTH) / 640};
 		m_pFont->DrawText(label, int32_t(std::strlen(label)), below, XFONT_LEFT, 0xFFFFFFFF);
 
-		m_Renderer.SetViewport({x, y, kPictureWidth, kPictureHeight, 0, 1});
-		m_Renderer.SetClearColor(255, kGround, kGround, kGround);
+		m_Renderer.SetViewport({x, y, PICTURE_WIDTH, PICTURE_HEIGHT, 0, 1});
+		m_Renderer.SetClearColor(255, GROUND, GROUND, GROUND);
 		m_Renderer.Clear(true, true);
 		KRMATRIX projection;
-		MatPerspectiveFOV(&projection, 0.97f, float(kPictureWidth) / kPictureHeight, 1, 50000);
+		MatPerspectiveFOV(&projection, 0.97f, float(PICTURE_WIDTH) / PICTURE_HEIGHT, 1, 50000);
 		m_Renderer.SetTransform(KRTRANSFORM_PROJECTION, projection);
 		m_Renderer.SetTransform(KRTRANSFORM_VIEW, {});
-		m_Renderer.SetCurrentMaterialColor({kColor, kColor, kColor, 1});
-		m_Renderer.SetCurrentAmbient(kAmbient, kAmbient, kAmbient);
+		m_Renderer.SetCurrentMaterialColor({COLOR, COLOR, COLOR, 1});
+		m_Renderer.SetCurrentAmbient(AMBIENT, AMBIENT, AMBIENT);
 		draw();
 
-		if (expected == kUnknown)
+		if (expected == UNKNOWN)
 			return;
-		const GXColor seen = GXPeekPixel(uint32_t(x + kWhiteX), uint32_t(y + kWhiteY));
+		const GXColor seen = GXPeekPixel(uint32_t(x + WHITE_X), uint32_t(y + WHITE_Y));
 		EXPECT_NEAR(seen.r, expected, 3) << label;
 		EXPECT_NEAR(seen.g, expected, 3) << label;
 		EXPECT_NEAR(seen.b, expected, 3) << label;
@@ -204,7 +204,7 @@ protected:
 		m_Renderer.SetActiveLightEnv(&lights);
 		m_Materials.SetLightmap(m_nLightMap);
 		KRMATRIX world;
-		world.m[0][0] = world.m[1][1] = distance / kDistance;
+		world.m[0][0] = world.m[1][1] = distance / DISTANCE;
 		MatTranslate(&world, 0, 0, -distance);
 		m_Renderer.SetTransform(KRTRANSFORM_WORLD, world);
 		for (int32_t pass = material.SetupPass(flags, 0, {}); pass >= 0; pass = material.SetupPass(flags, pass, {}))
@@ -212,7 +212,7 @@ protected:
 		m_Renderer.SetActiveLightEnv(nullptr);
 	}
 
-	void DrawCard(const char *text, uint32_t flags = KRRENDER_MAIN, Lamp lamp = Lamp::None, float distance = kDistance)
+	void DrawCard(const char *text, uint32_t flags = KRRENDER_MAIN, Lamp lamp = Lamp::None, float distance = DISTANCE)
 	{
 		const std::string file = std::string("Material 1\r\n") + text;
 		const auto material = m_Materials.ParseAsciiMaterial("card", file.data(), uint32_t(file.size()));
@@ -252,41 +252,41 @@ protected:
 
 TEST_F(ContactSheet, ShowsEveryWayOfDrawing)
 {
-	constexpr uint32_t kMain = KRRENDER_MAIN, kLightMap = KRRENDER_MAIN | KRRENDER_LIGHTMAP;
+	constexpr uint32_t MAIN = KRRENDER_MAIN, LIGHT_MAP = KRRENDER_MAIN | KRRENDER_LIGHTMAP;
 	const struct
 	{
 		const char *label;
 		int expected;
 		const char *material;
-		uint32_t flags = kMain;
+		uint32_t flags = MAIN;
 		Lamp lamp = Lamp::None;
-		float distance = kDistance;
+		float distance = DISTANCE;
 	} cards[] = {
 	    // The combiner programs. The card's colour counts twice where nothing but it and the light is drawn.
 	    {"plain, glows", 204, "Notex selfillum 1"},
-	    {"plain, lit", 73, "Notex", kMain, Lamp::Still},
+	    {"plain, lit", 73, "Notex", MAIN, Lamp::Still},
 	    {"texture, glows", 204, "OneTex diffusemap 0 testcard6 selfillum 1"},
-	    {"texture, lit", 143, "OneTex diffusemap 0 testcard6", kMain, Lamp::Still},
-	    {"light map", 123, "OneTex diffusemap 0 testcard6", kLightMap, Lamp::Still},
-	    {"map, effect", 238, "OneTex diffusemap 0 testcard6", kLightMap, Lamp::Effect},
-	    {"overlay, lit", kUnknown, "TwoTexOverlay diffusemap1 0 sand diffusemap2 0 testcard6", kMain, Lamp::Still},
-	    {"overlay, map", kUnknown, "TwoTexOverlay diffusemap1 0 sand diffusemap2 0 testcard6", kLightMap, Lamp::Still},
-	    {"overlay, effect", kUnknown, "TwoTexOverlay diffusemap1 0 sand diffusemap2 0 testcard6", kLightMap,
+	    {"texture, lit", 143, "OneTex diffusemap 0 testcard6", MAIN, Lamp::Still},
+	    {"light map", 123, "OneTex diffusemap 0 testcard6", LIGHT_MAP, Lamp::Still},
+	    {"map, effect", 238, "OneTex diffusemap 0 testcard6", LIGHT_MAP, Lamp::Effect},
+	    {"overlay, lit", UNKNOWN, "TwoTexOverlay diffusemap1 0 sand diffusemap2 0 testcard6", MAIN, Lamp::Still},
+	    {"overlay, map", UNKNOWN, "TwoTexOverlay diffusemap1 0 sand diffusemap2 0 testcard6", LIGHT_MAP, Lamp::Still},
+	    {"overlay, effect", UNKNOWN, "TwoTexOverlay diffusemap1 0 sand diffusemap2 0 testcard6", LIGHT_MAP,
 	     Lamp::Effect},
 	    {"particle", 152, "ParticleMaterial diffusemap 0 testcard6"},
 	    {"particle, fire", 255, "ParticleMaterial diffusemap 0 testcard6 fire"},
-	    {"light beam", kUnknown, "VolumeLightMaterial"},
+	    {"light beam", UNKNOWN, "VolumeLightMaterial"},
 	    // Blending and the alpha test
-	    {"alpha blend", 122, "OneTex diffusemap 0 testcard6 alphablend 1", kMain, Lamp::Still},
-	    {"alpha key", kGround, "OneTex diffusemap 0 crosshair_cursor alphakey 1", kMain, Lamp::Still},
-	    {"fire", 243, "OneTex diffusemap 0 testcard6 fire", kMain, Lamp::Still},
-	    {"hidden back", kGround, "OneTex diffusemap 0 testcard6", KRRENDER_MAIN | KRRENDER_REVERSECULL},
+	    {"alpha blend", 122, "OneTex diffusemap 0 testcard6 alphablend 1", MAIN, Lamp::Still},
+	    {"alpha key", GROUND, "OneTex diffusemap 0 crosshair_cursor alphakey 1", MAIN, Lamp::Still},
+	    {"fire", 243, "OneTex diffusemap 0 testcard6 fire", MAIN, Lamp::Still},
+	    {"hidden back", GROUND, "OneTex diffusemap 0 testcard6", KRRENDER_MAIN | KRRENDER_REVERSECULL},
 	    // The seven lights and none
 	    {"no light", 204, "OneTex diffusemap 0 white"},
-	    {"steep light", kUnknown, "Notex", kMain, Lamp::Steep},
-	    {"spot light", kUnknown, "Notex", kMain, Lamp::Spot},
-	    {"sun from above", kUnknown, "Notex", kMain, Lamp::Sun},
-	    {"five of nine", 88, "Notex", kMain, Lamp::Crowd},
+	    {"steep light", UNKNOWN, "Notex", MAIN, Lamp::Steep},
+	    {"spot light", UNKNOWN, "Notex", MAIN, Lamp::Spot},
+	    {"sun from above", UNKNOWN, "Notex", MAIN, Lamp::Sun},
+	    {"five of nine", 88, "Notex", MAIN, Lamp::Crowd},
 	    // The texture formats
 	    {"I4", 204, "OneTex diffusemap 0 testcard0 selfillum 1"},
 	    {"I8", 204, "OneTex diffusemap 0 testcard1 selfillum 1"},
@@ -296,41 +296,40 @@ TEST_F(ContactSheet, ShowsEveryWayOfDrawing)
 	    {"RGB5A3", 204, "OneTex diffusemap 0 testcard5 selfillum 1"},
 	    {"RGBA8", 204, "OneTex diffusemap 0 testcard6 selfillum 1"},
 	    {"CMPR", 204, "OneTex diffusemap 0 testcard7 selfillum 1"},
-	    {"repeated", kUnknown,
-	     "OneTex selfillum 1 diffusemap 0 testcard7 textransform 5 0 0 0 0 5 0 0 0 0 1 0 0 0 0 1"},
+	    {"repeated", UNKNOWN, "OneTex selfillum 1 diffusemap 0 testcard7 textransform 5 0 0 0 0 5 0 0 0 0 1 0 0 0 0 1"},
 	};
 	for (const auto &card : cards)
 		Show(card.label, card.expected, [&] { DrawCard(card.material, card.flags, card.lamp, card.distance); });
 
 	// The eye sees fog of 100 to 500 units from 200 to 1000.
 	m_Renderer.SetFogActive(true);
-	Show("before the fog", 204, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", kMain, Lamp::None, 150); });
-	Show("in the fog", 143, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", kMain, Lamp::None, 440); });
-	Show("lost in the fog", 0, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", kMain, Lamp::None, 1100); });
+	Show("before the fog", 204, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", MAIN, Lamp::None, 150); });
+	Show("in the fog", 143, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", MAIN, Lamp::None, 440); });
+	Show("lost in the fog", 0, [&] { DrawCard("OneTex diffusemap 0 white selfillum 1", MAIN, Lamp::None, 1100); });
 	m_Renderer.SetFogActive(false);
 
 	const auto relief = MakeRelief();
-	Show("relief", kUnknown, [&] { DrawCard(*relief, kMain, Lamp::Still, kDistance); });
-	Show("relief, map", kUnknown, [&] { DrawCard(*relief, kLightMap, Lamp::Still, kDistance); });
+	Show("relief", UNKNOWN, [&] { DrawCard(*relief, MAIN, Lamp::Still, DISTANCE); });
+	Show("relief, map", UNKNOWN, [&] { DrawCard(*relief, LIGHT_MAP, Lamp::Still, DISTANCE); });
 
 	// What lies on the screen
 	const int32_t picture = m_Textures.AcquireTexture("testcard6");
 	const KRFLOATRECT middle = {0.05f, 0.09f, 0.95f, 0.91f};
 	Show("picture", 152, [&] { m_Utility.DrawScreenSpacePolygon(picture, nullptr, &middle, 0xCCCCCCFF); });
-	Show("darkened", 80, [&] { m_Utility.DrawScreenSpaceDarkeningPolygon(kColor, kColor, kColor, 1); });
-	Show("text", kUnknown, [&] { m_pFont->DrawText("Go!", 3, {0.3f, 0, 1, 1}, XFONT_CENTER, 0xFFCC66FF); });
+	Show("darkened", 80, [&] { m_Utility.DrawScreenSpaceDarkeningPolygon(COLOR, COLOR, COLOR, 1); });
+	Show("text", UNKNOWN, [&] { m_pFont->DrawText("Go!", 3, {0.3f, 0, 1, 1}, XFONT_CENTER, 0xFFCC66FF); });
 	m_Textures.ReleaseTexture(picture);
 
 	// Shapes
-	Show("shapes", kUnknown,
+	Show("shapes", UNKNOWN,
 	     [&]
 	     {
 		     KRMATRIX turned;
 		     MatRotationYawPitchRoll(&turned, 0.5f, 0.4f, 0);
-		     MatTranslate(&turned, -20, 0, -kDistance);
+		     MatTranslate(&turned, -20, 0, -DISTANCE);
 		     m_Utility.DrawCube(turned, 30, 30, 30, 0xCC6633FF, 0x19001B);
-		     m_Utility.DrawSphere({20, 0, -kDistance}, 20, 0x3366CCFF, 0x19001B);
-		     m_Utility.DrawLine({-50, -40, -kDistance}, {50, 40, -kDistance}, 0xFF0000FF, 0xFFFF00FF, 0x10001);
+		     m_Utility.DrawSphere({20, 0, -DISTANCE}, 20, 0x3366CCFF, 0x19001B);
+		     m_Utility.DrawLine({-50, -40, -DISTANCE}, {50, 40, -DISTANCE}, 0xFF0000FF, 0xFFFF00FF, 0x10001);
 	     });
 
 	GXCopyDisp();

@@ -26,7 +26,7 @@ protected:
 
 		using enum GXTevInput;
 		m_Renderer.SetNumTevStages(1);
-		GXSetTevOrder(0, kNone, kNone, kNone);
+		GXSetTevOrder(0, NONE, NONE, NONE);
 		GXSetTevColorIn(0, ZERO, ZERO, ZERO, KONST);
 		GXSetTevKColorSel(0, 3);
 		m_Renderer.SetTevColorOpStandard(0);

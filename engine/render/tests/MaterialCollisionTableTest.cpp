@@ -35,8 +35,8 @@ TEST(MaterialCollisionTable, AnswersForEverySurface)
 			uint32_t type, value;
 			std::set<uintptr_t> effects;
 		} cases[] = {
-		    {2, MaterialCollisionTable::kImpacts, {1024, 1025, 1026, 1027}},
-		    {0xFFFFFFFF, MaterialCollisionTable::kImpacts, {1004, 1005, 1006, 1007}}, // "collisiontype 0"
+		    {2, MaterialCollisionTable::IMPACTS, {1024, 1025, 1026, 1027}},
+		    {0xFFFFFFFF, MaterialCollisionTable::IMPACTS, {1004, 1005, 1006, 1007}}, // "collisiontype 0"
 		    {7, 10, {0}},
 		};
 		for (const auto &test : cases)

@@ -9,13 +9,13 @@
 namespace
 {
 
-constexpr GXColor kRed = {255, 0, 0, 255}, kGreen = {0, 255, 0, 255}, kBlack = {0, 0, 0, 255};
+constexpr GXColor RED = {255, 0, 0, 255}, GREEN = {0, 255, 0, 255}, BLACK = {0, 0, 0, 255};
 
 // Red on the left, green on the right
 std::string MakeTwoColors()
 {
-	std::string texture = MakePlainTexture(kRed);
-	const std::string green = MakePlainTexture(kGreen);
+	std::string texture = MakePlainTexture(RED);
+	const std::string green = MakePlainTexture(GREEN);
 	for (size_t byte = 32; byte < texture.size(); ++byte)
 		if (byte % 8 >= 4)
 			texture[byte] = green[byte];
@@ -46,19 +46,19 @@ TEST_F(RenderUtilityTest, PicturesCoverTheirRectangleAndNothingElse)
 	const int32_t texture = m_Assets.m_pTextures->AcquireTexture("colors");
 	const KRFLOATRECT green = {0, 0.65f, 1, 0.85f}, middle = {0.25f, 0.25f, 0.75f, 0.75f};
 	m_pUtility->DrawScreenSpacePolygon(texture, &green, &middle, 0xFFFFFFFF);
-	EXPECT_EQ(GXPeekPixel(160, 114), kGreen);
-	EXPECT_EQ(GXPeekPixel(479, 341), kGreen);
-	EXPECT_EQ(GXPeekPixel(159, 228), kBlack);
-	EXPECT_EQ(GXPeekPixel(480, 228), kBlack);
-	EXPECT_EQ(GXPeekPixel(320, 113), kBlack);
-	EXPECT_EQ(GXPeekPixel(320, 342), kBlack);
+	EXPECT_EQ(GXPeekPixel(160, 114), GREEN);
+	EXPECT_EQ(GXPeekPixel(479, 341), GREEN);
+	EXPECT_EQ(GXPeekPixel(159, 228), BLACK);
+	EXPECT_EQ(GXPeekPixel(480, 228), BLACK);
+	EXPECT_EQ(GXPeekPixel(320, 113), BLACK);
+	EXPECT_EQ(GXPeekPixel(320, 342), BLACK);
 
 	KRMATRIX toTheLeft;
 	MatTranslate(&toTheLeft, -0.5f, 0, 0);                     // a quarter of the screen
 	const KRFLOATRECT swapped = {1.25f, 0.25f, 0.75f, -0.25f}; // the same sizes, and so the same place
 	m_pUtility->DrawScreenSpacePolygon(texture, nullptr, &swapped, 0xFFFFFFFF, &toTheLeft);
-	EXPECT_PRED2(LooksLike, GXPeekPixel(40, 228), kRed);
-	EXPECT_EQ(GXPeekPixel(0, 113), kBlack);
+	EXPECT_PRED2(LooksLike, GXPeekPixel(40, 228), RED);
+	EXPECT_EQ(GXPeekPixel(0, 113), BLACK);
 
 	m_pUtility->DrawScreenSpaceDarkeningPolygon(1, 0.5f, 0, 1);
 	EXPECT_PRED2(LooksLike, GXPeekPixel(440, 228), (GXColor{0, 128, 0, 255}));
@@ -74,10 +74,10 @@ TEST_F(RenderUtilityTest, OnlyPicturesThatRepeatShowTheirOppositeEdge)
 	for (int time = 0; time < 2; ++time)
 	{
 		m_pUtility->DrawScreenSpacePolygon(texture, nullptr, nullptr, 0xFFFFFFFF);
-		EXPECT_EQ(GXPeekPixel(0, 228), kRed);
-		EXPECT_EQ(GXPeekPixel(639, 228), kGreen);
+		EXPECT_EQ(GXPeekPixel(0, 228), RED);
+		EXPECT_EQ(GXPeekPixel(639, 228), GREEN);
 		m_pUtility->DrawScreenSpacePolygon(texture, &twice, nullptr, 0xFFFFFFFF);
-		EXPECT_EQ(GXPeekPixel(400, 228), kRed);
+		EXPECT_EQ(GXPeekPixel(400, 228), RED);
 	}
 }
 
@@ -93,7 +93,7 @@ TEST_F(RenderUtilityTest, DrawsLinesOfAnyNumber)
 	m_Picture.m_pRenderer->LightEnable(0, true); // for what was drawn before
 	m_pUtility->DrawLineList(uint32_t(ends.size()), ends.data(), 0xFF0000FF, 0x10001);
 	for (uint32_t y : {5, 150, 300, 450})
-		EXPECT_EQ(GXPeekPixel(320, y), kRed) << y;
+		EXPECT_EQ(GXPeekPixel(320, y), RED) << y;
 }
 
 TEST_F(RenderUtilityTest, ShapesStandInTheSceneOrShowThroughIt)
@@ -106,12 +106,12 @@ TEST_F(RenderUtilityTest, ShapesStandInTheSceneOrShowThroughIt)
 	MatTranslate(&ahead, 0, 0, -100);
 	const KRVECTOR3 low = {-10, -10, -2}, high = {30, 10, 2};
 	m_pUtility->DrawBoundingBox(&ahead, KRBoundingBox(&low, &high), 0xFF0000FF, 0x19001B);
-	EXPECT_EQ(m_Picture.Middle(), kRed);
-	EXPECT_EQ(GXPeekPixel(320 + 150, 228), kRed);
-	EXPECT_EQ(GXPeekPixel(320 - 100, 228), kBlack);
+	EXPECT_EQ(m_Picture.Middle(), RED);
+	EXPECT_EQ(GXPeekPixel(320 + 150, 228), RED);
+	EXPECT_EQ(GXPeekPixel(320 - 100, 228), BLACK);
 
 	m_pUtility->DrawSphere({0, 0, -200}, 20, 0x00FF00FF, 0x19001B);
-	EXPECT_EQ(m_Picture.Middle(), kRed);
+	EXPECT_EQ(m_Picture.Middle(), RED);
 	m_pUtility->DrawSphere({0, 0, -200}, 20, 0x00FF00FF, 0x10001);
-	EXPECT_EQ(m_Picture.Middle(), kGreen);
+	EXPECT_EQ(m_Picture.Middle(), GREEN);
 }

@@ -37,7 +37,7 @@ TEST(TextureManager, ShowsTheNewPictureOfAPlaceThatIsUsedAgain)
 	{
 		textures.SetTexture(0, id);
 		GXSetNumTevStages(1);
-		GXSetTevOrder(0, 0, 0, kNone);
+		GXSetTevOrder(0, 0, 0, NONE);
 		using enum GXTevInput;
 		GXSetTevColorIn(0, ZERO, ZERO, ZERO, TEXC);
 		const GXVertex corners[] = {{-1, 1, -1}, {1, 1, -1}, {1, -1, -1}, {-1, -1, -1}};

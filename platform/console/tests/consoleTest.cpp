@@ -56,7 +56,7 @@ TEST_F(Console, AKeyIsEitherALetterOrAButton)
 	EXPECT_FALSE(input.keys[SDL_SCANCODE_TAB]) << "it was pressed as a button, and is let go as one";
 	EXPECT_TRUE(input.keys[SDL_SCANCODE_UP]);
 	EXPECT_FALSE(input.keys[SDL_SCANCODE_HOME]) << "to the start of the line, and not out of the game";
-	EXPECT_EQ(ConsoleReadText(), std::u32string(U"Fü\b") + kConsoleKey + U'\r' + kLineStartKey);
+	EXPECT_EQ(ConsoleReadText(), std::u32string(U"Fü\b") + CONSOLE_KEY + U'\r' + LINE_START_KEY);
 	EXPECT_EQ(ConsoleReadText(), U"");
 	ConsoleWriteText(false);
 	for (const SDL_Scancode key : pressed)

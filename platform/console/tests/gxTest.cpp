@@ -19,7 +19,7 @@ namespace
 
 using enum GXTevInput;
 
-constexpr GXColor kBlack{0, 0, 0, 255}, kWhite{255, 255, 255, 255};
+constexpr GXColor BLACK{0, 0, 0, 255}, WHITE{255, 255, 255, 255};
 
 // The same but for rounding
 bool Near(const GXColor &a, const GXColor &b)
@@ -82,7 +82,7 @@ protected:
 
 	static void ShowKonstant(GXColor color)
 	{
-		SetStages({{kNone, kNone, kNone, {ZERO, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, KONST}}});
+		SetStages({{NONE, NONE, NONE, {ZERO, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, KONST}}});
 		GXSetTevKColor(0, color);
 	}
 
@@ -99,7 +99,7 @@ protected:
 
 TEST_F(Gx, CombinesStagesAsWorkedOutByHand)
 {
-	const Stage sampleFirst{0, 0,           kNone,         {ZERO, ZERO, ZERO, TEXC}, {ZERO, ZERO, ZERO, TEXA},
+	const Stage sampleFirst{0, 0,           NONE,          {ZERO, ZERO, ZERO, TEXC}, {ZERO, ZERO, ZERO, TEXA},
 	                        0, GXTevTimes1, GXTevRegister0};
 	const struct
 	{
@@ -108,17 +108,17 @@ TEST_F(Gx, CombinesStagesAsWorkedOutByHand)
 		GXColor expected;
 	} cases[] = {
 	    {"texture times konstant",
-	     {{0, 0, kNone, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}, 3}},
+	     {{0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}, 3}},
 	     {200, 50, 0}},
 	    {"unlit channel is white", {{0, 0, 0, {ZERO, TEXC, RASC, ZERO}, {ZERO, ZERO, ZERO, RASA}}}, {200, 100, 50}},
-	    {"no channel is black", {{0, 0, kNone, {ZERO, TEXC, RASC, ZERO}, {ZERO, ZERO, ZERO, ONE}}}, kBlack},
+	    {"no channel is black", {{0, 0, NONE, {ZERO, TEXC, RASC, ZERO}, {ZERO, ZERO, ZERO, ONE}}}, BLACK},
 	    {"light map, then texture",
-	     {{0, 1, kNone, {ZERO, KONST, TEXC, ZERO}, {ZERO, ZERO, ZERO, ONE}, 3},
-	      {0, 0, kNone, {ZERO, TEXC, CPREV, ZERO}, {ZERO, ZERO, ZERO, APREV}}},
+	     {{0, 1, NONE, {ZERO, KONST, TEXC, ZERO}, {ZERO, ZERO, ZERO, ONE}, 3},
+	      {0, 0, NONE, {ZERO, TEXC, CPREV, ZERO}, {ZERO, ZERO, ZERO, APREV}}},
 	     {100, 50, 0}},
-	    {"sums stop at white", {{0, 0, kNone, {TEXC, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, ONE}, 3}}, {255, 228, 50}},
+	    {"sums stop at white", {{0, 0, NONE, {TEXC, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, ONE}, 3}}, {255, 228, 50}},
 	    {"one texture over the other by its alpha",
-	     {sampleFirst, {0, 1, kNone, {C0, TEXC, TEXA, ZERO}, {ZERO, ZERO, ZERO, A0}}},
+	     {sampleFirst, {0, 1, NONE, {C0, TEXC, TEXA, ZERO}, {ZERO, ZERO, ZERO, A0}}},
 	     {182, 139, 54}},
 	};
 	PlainTexture first({200, 100, 50, 128}), second({128, 255, 64, 64});
@@ -152,7 +152,7 @@ TEST_F(Gx, BlendsWithThePicture)
 		DrawSquare();
 		GXSetBlendMode(true, test.source, test.destination);
 		// A light beam's alpha is halved by its combiner.
-		SetStages({{kNone, kNone, kNone, {ZERO, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, KONST}, 0, GXTevHalf}});
+		SetStages({{NONE, NONE, NONE, {ZERO, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, KONST}, 0, GXTevHalf}});
 		GXSetTevKColor(0, {200, 100, 50, 128});
 		DrawSquare();
 		EXPECT_PRED2(Near, Middle(), test.expected) << test.source << ' ' << test.destination;
@@ -164,7 +164,7 @@ TEST_F(Gx, TheAlphaTestKeepsColourAndDepthOut)
 	ShowKonstant({255, 0, 0, 32});
 	GXSetAlphaCompare(GXGreater, 32);
 	DrawSquare();
-	EXPECT_EQ(Middle(), kBlack);
+	EXPECT_EQ(Middle(), BLACK);
 	ShowKonstant({0, 255, 0, 33});
 	DrawSquare(); // at the same depth, so the first must have left none
 	EXPECT_EQ(Middle(), (GXColor{0, 255, 0, 33}));
@@ -173,9 +173,8 @@ TEST_F(Gx, TheAlphaTestKeepsColourAndDepthOut)
 // The game's own projections: distances from 1 to 50,000, and for screen quads an identity with everything at -1.
 MTX44 Perspective()
 {
-	constexpr float kNear = 1, kFar = 50000;
-	return {
-	    {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -kNear / (kFar - kNear), -kFar * kNear / (kFar - kNear)}, {0, 0, -1, 0}}};
+	constexpr float NEAR = 1, FAR = 50000;
+	return {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -NEAR / (FAR - NEAR), -FAR * NEAR / (FAR - NEAR)}, {0, 0, -1, 0}}};
 }
 
 TEST_F(Gx, TheNearerSurfaceWins)
@@ -240,7 +239,7 @@ TEST_F(Gx, LightsFollowTheirCurves)
 	GXSetArray(GXNormal, normalArray);
 	GXSetProjection(Perspective(), GXPerspective);
 	GXSetZMode(false, GXAlways, false);
-	SetStages({{kNone, kNone, 0, {ZERO, ZERO, ZERO, RASC}, {ZERO, ZERO, ZERO, RASA}}});
+	SetStages({{NONE, NONE, 0, {ZERO, ZERO, ZERO, RASC}, {ZERO, ZERO, ZERO, RASA}}});
 	GXSetChanCtrl(true, false, 1 << 2);
 	for (const auto &test : cases)
 	{
@@ -261,25 +260,25 @@ TEST_F(Gx, LightsFollowTheirCurves)
 TEST_F(Gx, CullsByTheWayATriangleTurns)
 {
 	const GXVertex clockwise[] = {{-1, -1}, {0, 1}, {1, -1}};
-	ShowKonstant(kWhite);
+	ShowKonstant(WHITE);
 	GXSetCullMode(GXCullClockwise);
 	GXDrawVertices(GXTriangles, clockwise, 3);
-	EXPECT_EQ(Middle(), kBlack);
+	EXPECT_EQ(Middle(), BLACK);
 	GXSetCullMode(GXCullCounterClockwise);
 	GXDrawVertices(GXTriangles, clockwise, 3);
-	EXPECT_EQ(Middle(), kWhite);
+	EXPECT_EQ(Middle(), WHITE);
 }
 
 TEST_F(Gx, ViewportMovesAndScissorCuts)
 {
-	ShowKonstant(kWhite);
+	ShowKonstant(WHITE);
 	GXSetViewport(320, 0, 320, 228, 0, 1); // the upper right quarter
 	GXSetScissor(320, 0, 160, 456);
 	DrawSquare();
-	EXPECT_EQ(GXPeekPixel(330, 10), kWhite);
-	EXPECT_EQ(GXPeekPixel(310, 10), kBlack);  // outside of the viewport
-	EXPECT_EQ(GXPeekPixel(330, 240), kBlack); // outside of the viewport
-	EXPECT_EQ(GXPeekPixel(490, 10), kBlack);  // outside of the scissor
+	EXPECT_EQ(GXPeekPixel(330, 10), WHITE);
+	EXPECT_EQ(GXPeekPixel(310, 10), BLACK);  // outside of the viewport
+	EXPECT_EQ(GXPeekPixel(330, 240), BLACK); // outside of the viewport
+	EXPECT_EQ(GXPeekPixel(490, 10), BLACK);  // outside of the scissor
 }
 
 TEST_F(Gx, TheDisplayGetsTheFrameAtItsBrightness)
@@ -305,7 +304,7 @@ TEST_F(Gx, DrawsFromArraysAsTheyAreWhenTheyAreSet)
 	GXBeginDisplayList();
 	GXDrawIndexed(GXTriangleFan, indices, 4);
 	GXEndDisplayList(list);
-	EXPECT_EQ(Middle(), kBlack) << "recording must not draw";
+	EXPECT_EQ(Middle(), BLACK) << "recording must not draw";
 
 	ShowKonstant({255, 0, 0, 255});
 	GXSetArray(GXPosition, array);
@@ -338,7 +337,7 @@ TEST_F(Gx, SmallPicturesComeFromSmallerLevels)
 	GXTexObj texture;
 	GXInitTexObj(texture, texels.data(), 64, 64, GXI8, 3, true);
 	GXLoadTexObj(texture, 0);
-	SetStages({{0, 0, kNone, {ZERO, ZERO, ZERO, TEXC}, {ZERO, ZERO, ZERO, ONE}}});
+	SetStages({{0, 0, NONE, {ZERO, ZERO, ZERO, TEXC}, {ZERO, ZERO, ZERO, ONE}}});
 	GXSetViewport(312, 220, 16, 16, 0, 1); // a quarter of the size: the third level, but for the sharpening
 	DrawSquare();
 	EXPECT_PRED2(Near, Middle(), (GXColor{100, 100, 100}));
