@@ -34,7 +34,7 @@ void Mixer(benchmark::State &state)
 	for (auto _ : state)
 		AIMix(out.data(), PAIRS);
 }
-BENCHMARK(Mixer)->Unit(benchmark::MICROSECOND);
+BENCHMARK(Mixer)->Unit(benchmark::kMicrosecond);
 } // namespace
 
 BENCHMARK_MAIN();
