@@ -184,7 +184,7 @@ void OptionsSound::Preview(const char *sound)
 	if (!m_pPreview || id != m_nPreviewSound || !m_pPreview->IsPlaying())
 	{
 		EndPreview();
-		m_pPreview = gAudioManager->GetSoundPlayer(id, false, true, SOUND_REMOTE_NONE);
+		m_pPreview = gAudioManager->GetSoundPlayer(id, false, false, SOUND_REMOTE_NONE);
 		m_nPreviewSound = id;
 		if (m_pPreview)
 			m_pPreview->Play(false);

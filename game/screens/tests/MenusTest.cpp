@@ -4,9 +4,23 @@
 #include "engine/render/XFont.h"
 #include "engine/ui/CrawlerField.h"
 #include "engine/ui/FieldManager.h"
+#include "platform/console/ai.h"
 #include "platform/console/kpad.h"
 
+#include <algorithm>
 #include <functional>
+
+namespace
+{
+// Of the next tenth of a second
+int GetPeak()
+{
+	int16_t heard[2 * AI_RATE / 10];
+	AIMix(heard, AI_RATE / 10);
+	const auto [lowest, highest] = std::minmax_element(std::begin(heard), std::end(heard));
+	return std::max(-*lowest, +*highest);
+}
+} // namespace
 
 // The ways through the front end, as a player takes them
 
@@ -25,6 +39,15 @@ TEST_F(GameTest, AVolumeIsHeardAtOnceAndThereAtTheNextStart)
 		game.Click("options");
 		game.Click("sound");
 		ASSERT_EQ(game.GetPage(), "optionssound");
+		for (const char *bar : {"effectsbar", "voicebar"})
+		{
+			SCOPED_TRACE(bar);
+			game.Click("musicbar", 0);
+			game.Wait(3000);
+			EXPECT_LT(GetPeak(), 100);
+			game.Click(bar, 0.9f);
+			EXPECT_GT(GetPeak(), 1000) << "a sound of its kind shows how loud that is";
+		}
 		game.Click("musicbar", 0.25f);
 		EXPECT_NEAR(gAudioManager->GetMusicVolume(), 0.25f, 0.05f);
 		game.Click("apply");
