@@ -363,10 +363,9 @@ int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_
 			m_bNunchukLost = false; // it comes back with the remote
 		return 0;
 	case FourCC("opti"):
-		if (count)
-			return 0;
-		m_nPendingMode = eHALVECS_OPTIONS;
-		break;
+		if (!count)
+			m_nPendingMode = eHALVECS_OPTIONS;
+		return 0;
 	case FourCC("quit"):
 		Quit();
 		return 0;
