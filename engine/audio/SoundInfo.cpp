@@ -83,6 +83,13 @@ public:
 	{
 		m_Text >> value;
 	}
+	// A count. No text holds more records than characters, and those without a name would never end it.
+	void Get(uint32_t &count)
+	{
+		m_Text >> count;
+		if (count > m_Text.view().size())
+			m_Text.setstate(std::ios::failbit);
+	}
 
 private:
 	std::istringstream m_Text;

@@ -126,5 +126,7 @@ TEST_F(SoundTable, SurvivesDamage)
 	};
 	const std::string binary = ToBinary(gSoundInfo);
 	ExpectSurvivesDamage(TABLE, load("txt"));
+	load("txt")("banks: -1 sounds: 0"); // must not fill the memory with nameless banks
+	EXPECT_EQ(SoundInfo::GetNumWaveBanks(), 0u);
 	ExpectSurvivesDamage(binary, load("bin"));
 }
