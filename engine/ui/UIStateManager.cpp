@@ -131,7 +131,11 @@ bool UIStateManager::Read(const char *text)
 	TiXmlDocument document;
 	document.Parse(text);
 	if (document.Error())
-		return Refuse(document.ErrorRow(), document.ErrorDesc());
+	{
+		// Where the text ends too early there is no row but the last one.
+		const int lastRow = 1 + static_cast<int>(std::count(text, text + strlen(text), '\n'));
+		return Refuse(document.ErrorRow() ? document.ErrorRow() : lastRow, document.ErrorDesc());
+	}
 	const TiXmlElement *root = document.RootElement();
 	if (!root || root->ValueStr() != "ui")
 		return Refuse(root ? root->Row() : 1, "a state file begins with <ui>");

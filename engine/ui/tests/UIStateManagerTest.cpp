@@ -82,6 +82,7 @@ TEST_F(StateTest, ABrokenStateFileNamesItsLineAndOpensNothing)
 	    {Replace(PAGES, "\"/>\n\t<on event=\"sound\"", "\">\n\t<on event=\"sound\""), "line"}, // never closed
 	    {Replace(PAGES, "event=\"next\" goto=\"video\"", "evnt=\"next\" goto=\"video\""), "line 8"},
 	    {Replace(PAGES, "<on event=\"next\" goto=\"video\"/>", "<off/>"), "line 8"},
+	    {"<ui start=\"main\">\n\t<on event=\"back\" goto=\"main\"/>", "line 2"}, // cut off
 	    {deep, "line 2"},
 	};
 	for (const auto &file : files)
