@@ -38,7 +38,7 @@ int32_t GetDirection(const char *word)
 {
 	static constexpr const char *WORDS[] = {"up", "down", "left", "right"};
 	for (size_t i = 0; i < std::size(WORDS); ++i)
-		if (!strcmp(word, WORDS[i]))
+		if (FourCC(word) == FourCC(WORDS[i]))
 			return MENU_UP + static_cast<int32_t>(i);
 	return 0;
 }

@@ -1,3 +1,4 @@
+#include "engine/audio/KRAudioManager.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "game/screens/tests/GameFixture.h"
@@ -91,6 +92,19 @@ TEST_F(Hands, MouseKeysAndGamepadWalkTheMenusAlike)
 		hand.back();
 		EXPECT_EQ(GetPage(), "mainmenu");
 	}
+}
+
+TEST_F(Hands, TheStickMovesABarBothWays)
+{
+	gCommander->ParseCommandLine("app.options()");
+	Frames(3);
+	gCommander->ParseCommandLine("uimngr.signal(select_sound)");
+	Frames(3);
+	const float volume = gAudioManager->GetMusicVolume();
+	Tap(SDL_SCANCODE_A);
+	EXPECT_LT(gAudioManager->GetMusicVolume(), volume);
+	Tap(SDL_SCANCODE_D);
+	EXPECT_FLOAT_EQ(gAudioManager->GetMusicVolume(), volume);
 }
 
 TEST_F(Hands, ThePointerIsShownWhereTheMouseIsWithTheNextFrame)
