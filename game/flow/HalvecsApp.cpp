@@ -363,9 +363,10 @@ int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_
 			m_bNunchukLost = false; // it comes back with the remote
 		return 0;
 	case FourCC("opti"):
-		if (!count)
-			m_nPendingMode = eHALVECS_OPTIONS;
-		return 0;
+		if (count)
+			return 0;
+		m_nPendingMode = eHALVECS_OPTIONS;
+		break;
 	case FourCC("quit"):
 		Quit();
 		return 0;
