@@ -44,6 +44,7 @@ std::string WriteLibrary(TestFolders &folders)
 	}
 	library.GetVolumes()[1]->AddURL(&memory);
 	library.GetVolumes()[1]->AddURL(&range);
+	library.ProvideVolume("bin", "")->AddStreamElement("blocks.bin", true); // in the disc's root
 
 	const KRURL locator("library.bin");
 	KRResourceFile file(&locator, "wb");
@@ -80,6 +81,7 @@ TEST(KRAssetManager, ReadsBackWhatALibraryHolds)
 	EXPECT_EQ(GetAsset("txt", "start"), "first volume");
 	EXPECT_EQ(GetAsset("TXT", "Memory"), "memory's own");
 	EXPECT_EQ(GetAsset("txt", "inside"), "range");
+	EXPECT_EQ(GetAsset("bin", "blocks"), "...range");
 	EXPECT_EQ(assets.AcquireAsset("txt", "missing"), nullptr);
 
 	KRStringList names;
