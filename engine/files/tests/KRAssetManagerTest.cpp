@@ -89,6 +89,22 @@ TEST(KRAssetManager, ReadsBackWhatALibraryHolds)
 	EXPECT_TRUE(names.Exists("start", false));
 }
 
+TEST(KRAssetManager, TakesAllLibrariesOfAFileOrNone)
+{
+	TestFolders folders;
+	std::string bytes = WriteLibrary(folders);
+	const size_t count = bytes.find("blocks.bin") + 10;
+	ASSERT_EQ(bytes[count], 1);
+	bytes[count] = 2;
+	const std::string library = bytes.substr(count + 4);
+	for (const size_t missing : {0, 1})
+	{
+		folders.PutOnDisc("data1.bin", bytes + library.substr(0, library.size() - missing));
+		KRAssetManager assets("AssetManager", "libs.txt");
+		EXPECT_EQ(assets.AssetExists("txt", "start"), missing == 0);
+	}
+}
+
 TEST(KRAssetManager, SurvivesDamagedLibraries)
 {
 	TestFolders folders;
