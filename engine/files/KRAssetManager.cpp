@@ -247,24 +247,28 @@ bool KRAssetManager::ReadBinaryAssetLibrary(KRResourceFile *file, SearchPriority
 	uint32_t count;
 	if (!ReadCount(file, &count, 12))
 		return RefuseFile(file, "a cut library");
-	for (uint32_t i = 0; i < count; ++i)
+	std::vector<KRURLIndex *> read;
+	bool whole = true;
+	for (uint32_t i = 0; i < count && whole; ++i)
 	{
-		KRURLIndex *library = new KRURLIndex(nullptr);
-		if (!library->Read(file))
+		read.push_back(new KRURLIndex(nullptr));
+		whole = read.back()->Read(file);
+	}
+	for (KRURLIndex *library : read)
+	{
+		if (whole)
 		{
-			library->Release();
-			return RefuseFile(file, "a damaged library");
+			for (KRURLVolume *volume : library->GetVolumes())
+				volume->m_Elements.MapToFile(data);
+			AddInputLibrary(library, priority);
+			if (library == read.front())
+				SetOutputLibrary(library);
+			if (libraries)
+				libraries->push_back(library);
 		}
-		for (KRURLVolume *volume : library->GetVolumes())
-			volume->m_Elements.MapToFile(data);
-		AddInputLibrary(library, priority);
-		if (i == 0)
-			SetOutputLibrary(library);
-		if (libraries)
-			libraries->push_back(library);
 		library->Release();
 	}
-	return true;
+	return whole || RefuseFile(file, "a damaged library");
 }
 
 bool KRAssetManager::AddLibrarysFromScript(const char *path, SearchPriority priority)

@@ -52,8 +52,10 @@ bool KRURLVolume::Read(KRResourceFile *file)
 bool KRURLVolume::Write(KRResourceFile *file)
 {
 	const float version = 1;
-	return WriteFloat(file, &version) != 0 && WriteKRString(file, GetResourceName()) &&
-	       WriteKRString(file, m_sPath.value_or("")) && m_Elements.Write(file);
+	// Nothing stored says that there is no path. Files in the disc's root are also found with "./" before them.
+	const std::string path = m_sPath && m_sPath->empty() ? "./" : m_sPath.value_or("");
+	return WriteFloat(file, &version) != 0 && WriteKRString(file, GetResourceName()) && WriteKRString(file, path) &&
+	       m_Elements.Write(file);
 }
 
 KRURLIndex::KRURLIndex(const char *name) : KRResource(KRRESOURCE_URLINDEX, name) {}

@@ -135,6 +135,7 @@ void Scope::RunWhile(bool holds)
 	if (!m_Reader.script)
 		return;
 	const Block block = FindBlock(m_Reader.line);
+	ScriptRun::CountText(block.next - m_Reader.line);
 	if (holds)
 		RunBlock(m_Reader.line, block);
 	m_Reader.next = holds ? m_Reader.line : block.next; // the condition is read again

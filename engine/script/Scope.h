@@ -2,7 +2,9 @@
 
 #include "engine/script/Variable.h"
 
+#include <algorithm>
 #include <array>
+#include <cstddef>
 #include <map>
 #include <memory>
 #include <string>
@@ -24,6 +26,12 @@ public:
 	static bool IsTooDeep() { return s_nDepth > 1000; } // well before the stack ends
 	// How many lines too many this one is. Above 0 nothing more is to run.
 	static int CountLine() { return ++s_nLines - MAX_LINES; }
+	// Blank and overlong lines never run, but a loop passes them in every round.
+	static void CountText(ptrdiff_t length)
+	{
+		if (s_nLines < MAX_LINES)
+			s_nLines = static_cast<int>(std::min<ptrdiff_t>(s_nLines + length / 50, MAX_LINES));
+	}
 
 private:
 	static constexpr int MAX_LINES = 1000000; // many times more than a frame can bear

@@ -20,14 +20,13 @@ std::array<float, 4> GetCuts(float from, float to, float border)
 }
 } // namespace
 
-ImageArray::ImageArray(const char *sheet) : m_sName(sheet)
+ImageArray::ImageArray(const char *sheet)
+    : m_sName(sheet), m_pText(gAssetManager ? gAssetManager->AcquireAsset("ima", sheet) : nullptr)
 {
-	const void *text = gAssetManager ? gAssetManager->AcquireAsset("ima", sheet) : nullptr;
-	if (text)
+	if (m_pText)
 	{
-		if (!Read(static_cast<const char *>(text)))
+		if (!Read(static_cast<const char *>(m_pText)))
 			m_Cells.clear();
-		gAssetManager->ReleaseAsset(text);
 	}
 	else if (gTextureManager)
 	{
@@ -40,6 +39,8 @@ ImageArray::~ImageArray()
 {
 	if (gTextureManager && m_nTexture >= 0)
 		gTextureManager->ReleaseTexture(m_nTexture);
+	if (gAssetManager && m_pText)
+		gAssetManager->ReleaseAsset(m_pText);
 }
 
 bool ImageArray::Read(const char *text)

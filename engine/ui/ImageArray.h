@@ -34,6 +34,7 @@ private:
 	bool Read(const char *text); // false, with a line in the log, when something in it is wrong
 
 	std::string m_sName;
+	const void *m_pText;              // held for the next one of the same sheet: a page's buttons read it once
 	int32_t m_nTexture = -1;          // one counted use
 	std::vector<KRFLOATRECT> m_Cells; // fractions of the texture
 	KRVECTOR2 m_vBorder;              // fractions of the texture

@@ -33,6 +33,7 @@ constexpr float MOST_MOTION = 50, LEAST_MOTION = 1;
 constexpr float ZOOM_GAIN = 10;
 constexpr float RADIAL_MENU_PIXELS = 200; // of a mouse's way, from the middle of the menu to its edge
 constexpr float RUMBLE_MILLISECONDS = 2000;
+constexpr int32_t MOST_OPTION = 20; // on the options' bars; a damaged file may say anything
 
 void Queue(const char *line)
 {
@@ -376,12 +377,12 @@ float WiimoteDevice::GetAimingMotion(float pointer) const
 
 void WiimoteDevice::SetSensitivity(int32_t option)
 {
-	m_fMouseSpeed = 0.06f * std::exp2(static_cast<float>(option - 10) / 5);
+	m_fMouseSpeed = 0.06f * std::exp2(static_cast<float>(std::clamp(option, 0, MOST_OPTION) - 10) / 5);
 }
 
 void WiimoteDevice::SetDeadZoneScale(int32_t option)
 {
-	m_fAimArea = 1 - 0.5f * static_cast<float>(option) / 20;
+	m_fAimArea = 1 - 0.5f * static_cast<float>(std::clamp(option, 0, MOST_OPTION)) / MOST_OPTION;
 }
 
 // ---- Gestures and rumble

@@ -44,6 +44,7 @@ std::string WriteLibrary(TestFolders &folders)
 	}
 	library.GetVolumes()[1]->AddURL(&memory);
 	library.GetVolumes()[1]->AddURL(&range);
+	library.ProvideVolume("bin", "")->AddStreamElement("blocks.bin", true); // in the disc's root
 
 	const KRURL locator("library.bin");
 	KRResourceFile file(&locator, "wb");
@@ -80,11 +81,28 @@ TEST(KRAssetManager, ReadsBackWhatALibraryHolds)
 	EXPECT_EQ(GetAsset("txt", "start"), "first volume");
 	EXPECT_EQ(GetAsset("TXT", "Memory"), "memory's own");
 	EXPECT_EQ(GetAsset("txt", "inside"), "range");
+	EXPECT_EQ(GetAsset("bin", "blocks"), "...range");
 	EXPECT_EQ(assets.AcquireAsset("txt", "missing"), nullptr);
 
 	KRStringList names;
 	EXPECT_TRUE(assets.ListAssets("txt", &names));
 	EXPECT_TRUE(names.Exists("start", false));
+}
+
+TEST(KRAssetManager, TakesAllLibrariesOfAFileOrNone)
+{
+	TestFolders folders;
+	std::string bytes = WriteLibrary(folders);
+	const size_t count = bytes.find("blocks.bin") + 10;
+	ASSERT_EQ(bytes[count], 1);
+	bytes[count] = 2;
+	const std::string library = bytes.substr(count + 4);
+	for (const size_t missing : {0, 1})
+	{
+		folders.PutOnDisc("data1.bin", bytes + library.substr(0, library.size() - missing));
+		KRAssetManager assets("AssetManager", "libs.txt");
+		EXPECT_EQ(assets.AssetExists("txt", "start"), missing == 0);
+	}
 }
 
 TEST(KRAssetManager, SurvivesDamagedLibraries)

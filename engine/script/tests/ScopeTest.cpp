@@ -38,6 +38,15 @@ TEST_F(ScriptTest, LoopsAskTheirConditionOnceARound)
 	EXPECT_EQ(door.m_nKnocks, -1);
 }
 
+// It would pass a long text a million times.
+TEST_F(ScriptTest, LoopsWithoutAnEndStopSoonerWhenTheyAreLong)
+{
+	testing::internal::CaptureStderr();
+	Run("while(1) {\n" + std::string(1000000, '\n') + "}");
+	EXPECT_NE(testing::internal::GetCapturedStderr().find("line 1: \"while(1) {\""), std::string::npos);
+	EXPECT_EQ(Run("door.c()"), "c;");
+}
+
 TEST_F(ScriptTest, ScriptsTakeArgumentsAndSeeWhoRunsThem)
 {
 	door.m_sScript = "door.say(@1@2, \"@3 @x @5\")\n"

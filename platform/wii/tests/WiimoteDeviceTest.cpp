@@ -65,6 +65,8 @@ TEST_F(RemoteTest, AMouseTurnsTheViewByItsWay)
 	EXPECT_EQ(Read({.mouseX = 100}), "eyes.yaw(6.000000);");
 	gWiimoteDevice->SetInvert(true);
 	EXPECT_EQ(Read({.mouseY = 50}), "eyes.pitc(-3.000000);");
+	gWiimoteDevice->SetSensitivity(INT32_MAX);
+	EXPECT_EQ(Read({.mouseX = 100}), "eyes.yaw(24.000000);") << "a damaged option is the highest one";
 	gWiimoteDevice->SetSensitivity(15);
 	gWiimoteDevice->AdjustForZoom(2);
 	gWiimoteDevice->AdjustForZoom(-1);
