@@ -50,7 +50,8 @@ TEST(SaveLoadSystem, KeepsAWholeSaveWheneverTheProcessIsKilled)
 	TestFolders folders;
 	ASSERT_TRUE(SaveGame(std::string(GAME_SIZE, 'A')));
 	std::mt19937 random(1);
-	for (int i = 0; i < 40; ++i)
+	// Long enough to meet a few saves that are only half written, however fast the disk is.
+	for (int i = 0; i < 40 || (CountFiles(folders) <= 5 && i < 2000); ++i)
 	{
 		const pid_t child = fork();
 		if (child == 0)
@@ -64,7 +65,7 @@ TEST(SaveLoadSystem, KeepsAWholeSaveWheneverTheProcessIsKilled)
 		const std::string game = folders.ReadSaved("data/Halvec0/Game0.txt");
 		ASSERT_EQ(game, std::string(GAME_SIZE, game.empty() ? 0 : game[0]));
 	}
-	EXPECT_GT(CountFiles(folders), 5); // unfinished ones; else the moments were badly chosen
+	EXPECT_GT(CountFiles(folders), 5);
 	EXPECT_EQ(WiiInit(), "");
 	EXPECT_EQ(CountFiles(folders), 1);
 }
