@@ -253,8 +253,8 @@ uint32_t ReadCharString(KRFile *file, std::string *texts, uint32_t bufferSize, u
 		ReadUInt32(file, &length);
 		const uint32_t kept = std::min(length, bufferSize - 1);
 		size += ReadString(file, &text, kept);
-		if (length > kept)
-			file->Seek(static_cast<int32_t>(std::min(length - kept, file->RemainingSize())), SEEK_CUR);
+		while (length > kept && file->GetChar() >= 0)
+			--length;
 	}
 	return size;
 }
