@@ -2,6 +2,7 @@
 
 #include "engine/app/PlatformApp.h"
 #include "engine/files/KRAssetManager.h"
+#include "engine/files/KRTypedIO.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/Numbers.h"
@@ -12,7 +13,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdio>
 #include <cstring>
 
 namespace
@@ -78,10 +78,7 @@ int32_t XFont::Init(const char *name, int32_t size, uint32_t flags)
 	const char *fault = ReadGlyphs(static_cast<const uint8_t *>(file), fileSize);
 	gAssetManager->ReleaseAsset(file);
 	if (fault)
-	{
-		std::fprintf(stderr, "%s.FCD: %s\n", name, fault);
-		return 0;
-	}
+		return RefuseFile(m_sName + ".FCD", fault);
 	for (size_t i = 0; i < m_aPages.size(); ++i)
 	{
 		m_aPages[i] = gTextureManager->AcquireTexture(StrFormat("%s%zu", name, i));
