@@ -5,7 +5,6 @@
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
 #include "engine/render/KRRenderer.h"
-#include "engine/render/LightEnvironment.h"
 #include "engine/render/MaterialManager.h"
 #include "engine/render/TextureManager.h"
 
@@ -267,9 +266,9 @@ bool BaseMaterial::IsUnattenuated() const
 
 bool BaseMaterial::IsLightmapped(uint32_t renderFlags) const
 {
-	const KRLightEnv *lights = gKRRenderer->GetActiveLightEnv();
-	return lights && !lights->GetStaticLights().GetLights().empty() && gMaterialManager->GetLightmap() &&
-	       !HasFlag(KRMATERIAL_NOLIGHTMAP) && renderFlags & KRRENDER_LIGHTMAP;
+	// Also where no lamp is in view: else the ground would change its light as the player turns.
+	return gKRRenderer->GetActiveLightEnv() && gMaterialManager->GetLightmap() && !HasFlag(KRMATERIAL_NOLIGHTMAP) &&
+	       renderFlags & KRRENDER_LIGHTMAP;
 }
 
 void BaseMaterial::SetTextureMap(TextureMap &map, uint32_t stage, int32_t coordinate, KRAbsoluteTime now)

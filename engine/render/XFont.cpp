@@ -367,8 +367,14 @@ void XFont::DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t col
 		box.bottom = box.top + float(m_nHeight) / float(gKRRenderer->GetViewport().height);
 	}
 	box = {std::max(box.top, 0.0f), std::max(box.left, 0.0f), std::min(box.bottom, 1.0f), std::min(box.right, 1.0f)};
-	if (box.bottom >= box.top && box.right >= box.left)
-		DrawText(text, length, box, flags, colour);
+	if (box.bottom < box.top || box.right < box.left)
+		return;
+
+	// Text lies on the screen, but what is drawn after a label stands in the scene again.
+	const KRMATRIX projection = gKRRenderer->GetProjection(), view = gKRRenderer->GetView();
+	DrawText(text, length, box, flags, colour);
+	gKRRenderer->SetTransform(KRTRANSFORM_PROJECTION, projection);
+	gKRRenderer->SetTransform(KRTRANSFORM_VIEW, view);
 }
 
 // ---- The fonts in use
