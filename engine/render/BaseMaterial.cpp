@@ -9,7 +9,6 @@
 #include "engine/render/TextureManager.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 
 void KRMaterialShine::Read(KRFile *file)
@@ -38,8 +37,7 @@ void BaseMaterial::ParseFile(const char *begin, const char *end)
 		position = ScanString(position, end, key);
 		if (!position)
 			break;
-		std::transform(key.begin(), key.end(), key.begin(), [](unsigned char letter) { return std::tolower(letter); });
-		position = ParseChunk(key, position, end);
+		position = ParseChunk(LowerCase(key), position, end);
 	}
 	m_pCurrentMap = nullptr;
 }
