@@ -22,6 +22,7 @@
 #include "engine/scene/CameraManager.h"
 #include "engine/scene/Environment.h"
 #include "engine/scene/LightManager.h"
+#include "engine/scene/Node.h"
 #include "engine/scene/NodeFactory.h"
 #include "engine/scene/ParticleManager.h"
 #include "engine/script/Commander.h"
@@ -55,6 +56,7 @@ BaseApp::BaseApp()
 // the Commander.
 BaseApp::~BaseApp()
 {
+	SetInputFocus(nullptr); // the bindings go before the nodes do
 	m_pAIManager.reset();
 	m_pAmmoManager.reset();
 	m_pCoverPointManager.reset();
@@ -336,7 +338,7 @@ void BaseApp::WriteFrameRate() const
 		std::fprintf(stderr, "frame.txt: the frame rate was not written\n");
 }
 
-void BaseApp::SetInputFocus(CommandHandler *focus)
+void BaseApp::SetInputFocus(Node *focus)
 {
 	if (m_pInputFocus)
 		m_pInputManager->UnloadBindings(m_pInputFocus->GetName());
@@ -436,7 +438,7 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 		m_pCommander->BroadcastCommand(FourCC("Bone"), "floa", arguments, 1);
 		return 0;
 	case FourCC("focu"):
-		SetInputFocus(m_pCommander->FindCommandHandler(arguments[0]->ConvertToText().c_str()));
+		SetInputFocus(dynamic_cast<Node *>(m_pCommander->FindCommandHandler(arguments[0]->ConvertToText().c_str())));
 		return 0;
 	case FourCC("lang"):
 		if (count >= 1)

@@ -69,8 +69,8 @@ public:
 	void SetOutText(const char *text, int32_t line);  // watch lines 0 to 7
 
 	// What scripts call "focus", usually the player's soldier: the input bindings of its name are loaded.
-	virtual void SetInputFocus(CommandHandler *focus);
-	CommandHandler *GetInputFocus() const { return m_pInputFocus; }
+	virtual void SetInputFocus(Node *focus);
+	Node *GetInputFocus() const { return m_pInputFocus; }
 	// The view that the view commands address
 	virtual void SetFocusView(ViewPortField *view) { m_pFocusView = view; }
 	ViewPortField *GetFocusView() const { return m_pFocusView; }
@@ -153,7 +153,7 @@ private:
 	std::array<TextField *, WATCH_LINES> m_WatchLines = {};
 	FieldHandle m_PopupMessage;
 	ViewPortField *m_pFocusView = nullptr;   // takes itself back when it dies
-	CommandHandler *m_pInputFocus = nullptr; // a node that dies takes the focus away first
+	Node *m_pInputFocus = nullptr;           // a node that dies takes the focus away first
 	uint32_t m_nStateBlock = 0;
 
 	uint32_t m_nFramesRendered = 0; // in this second, like the next

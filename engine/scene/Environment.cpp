@@ -1,6 +1,7 @@
 #include "engine/scene/Environment.h"
 
 #include "engine/app/BaseApp.h"
+#include "engine/scene/Node.h"
 
 Environment *gEnvironment = nullptr;
 

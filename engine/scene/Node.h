@@ -6,5 +6,7 @@
 class Node : public CommandHandler
 {
 public:
+	~Node() override; // gives the input focus back
+
 	uint32_t GetCommandHandlerType() const override { return FourCC("Node"); }
 };

@@ -225,6 +225,21 @@ TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
 	EXPECT_EQ(run("closemessage", {}), 0);
 }
 
+TEST(HalvecsApp, TheInputFocusEndsWithItsNode)
+{
+	NotedApp app;
+	app.Start();
+	auto soldier = std::make_unique<Node>();
+	soldier->SetName("soldier");
+	gCommander->RegisterCommandHandler(soldier.get());
+	gCommander->ParseCommandLine("app.focus(soldier)");
+	EXPECT_EQ(app.GetInputFocus(), soldier.get());
+	soldier.reset();
+	EXPECT_EQ(app.GetInputFocus(), nullptr);
+	gCommander->ParseCommandLine("app.focus(noted)");
+	EXPECT_EQ(app.GetInputFocus(), nullptr) << "a field cannot have it";
+}
+
 TEST(HalvecsApp, AMessageShowsWhileAControllerIsLost)
 {
 	NotedApp app;
