@@ -31,8 +31,7 @@ TestFolders::TestFolders()
     : m_Root(MakeTemporaryFolder()), m_sEarlierDisc(std::getenv("HALVECS_DISC")),
       m_sEarlierSave(std::getenv("HALVECS_SAVE"))
 {
-	std::filesystem::create_directory(m_Root / "disc");
-	UseFolders(m_Root / "disc", m_Root / "save");
+	PutOnDisc("libs.txt", ""); // or it would be no disc of the game
 }
 
 TestFolders::~TestFolders()

@@ -152,8 +152,8 @@ private:
 	Field *m_pConsole = nullptr; // the field tree's, like the next
 	std::array<TextField *, WATCH_LINES> m_WatchLines = {};
 	FieldHandle m_PopupMessage;
-	ViewPortField *m_pFocusView = nullptr;   // takes itself back when it dies
-	Node *m_pInputFocus = nullptr;           // a node that dies takes the focus away first
+	ViewPortField *m_pFocusView = nullptr; // takes itself back when it dies
+	Node *m_pInputFocus = nullptr;         // a node that dies takes the focus away first
 	uint32_t m_nStateBlock = 0;
 
 	uint32_t m_nFramesRendered = 0; // in this second, like the next

@@ -8,6 +8,9 @@
 // All of it belongs to the main thread.
 // The README lists its settings, which are read from the environment.
 
+// Empty, or one line about a setting that has a value without a meaning.
+[[nodiscard]] std::string ConsoleCheckSettings();
+
 void ConsoleTuneMemory();                              // main calls it first: the renderer's large blocks stay ours
 [[noreturn]] void ConsoleStartAgain(char **arguments); // with main's own; the last thing it does after a reset
 

@@ -58,15 +58,15 @@ std::string DVDInit()
 	s_Root = std::filesystem::canonical(named, error);
 	auto entry = std::filesystem::recursive_directory_iterator(
 	    s_Root, std::filesystem::directory_options::skip_permission_denied, error);
-	if (error)
-		return "The game's data is not there: " + named.string() + " (HALVECS_DISC names another folder)";
-
 	for (; entry != std::filesystem::recursive_directory_iterator(); entry.increment(error))
 	{
 		if (entry->is_regular_file(error) && LiesOnDisc(*entry))
 			s_Files.push_back({MakeKey(entry->path().lexically_relative(s_Root).c_str()), entry->path().string()});
 	}
 	std::sort(s_Files.begin(), s_Files.end(), [](const DiscFile &a, const DiscFile &b) { return a.key < b.key; });
+	// Without one of the two no asset is ever found.
+	if (DVDConvertPathToEntrynum("data1.bin") < 0 && DVDConvertPathToEntrynum("libs.txt") < 0)
+		return "The game's data is not there: " + named.string() + " (HALVECS_DISC names another folder)";
 	return "";
 }
 

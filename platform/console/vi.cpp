@@ -61,11 +61,7 @@ void OpenWindow()
 	// Without a screen the window is as large as the display that the game sees: the reference picture.
 	int width = IsOffscreen() ? 640 : 1280, height = IsOffscreen() ? 456 : 720;
 	if (const char *size = std::getenv("HALVECS_WINDOW"))
-	{
-		if (std::sscanf(size, "%dx%d", &width, &height) != 2 || width < 64 || height < 64 || width > 16384 ||
-		    height > 16384)
-			GiveUp("HALVECS_WINDOW is not a size like 1280x960");
-	}
+		std::sscanf(size, "%dx%d", &width, &height);
 
 	shape = float(width) / float(height);
 	if (fullScreen)
@@ -153,11 +149,13 @@ std::vector<FrameText> DisplayReadPlan(const char *variable, char separator)
 	std::istringstream list(setting ? setting : "");
 	for (std::string item; std::getline(list, item, separator);)
 	{
-		const size_t colon = item.find(':');
-		if (colon == std::string::npos)
+		unsigned long frame;
+		int length = 0;
+		std::sscanf(item.c_str(), "%lu:%n", &frame, &length);
+		if (length == 0)
 			std::fprintf(stderr, "%s: no frame number before \"%s\"\n", variable, item.c_str());
 		else
-			plan.push_back({std::strtoul(item.c_str(), nullptr, 10), item.substr(colon + 1)});
+			plan.push_back({frame, item.substr(size_t(length))});
 	}
 	return plan;
 }

@@ -89,7 +89,9 @@ void RemoveCorruptFile(const char *fileName)
 
 std::string WiiInit()
 {
-	std::string problem = DVDInit();
+	std::string problem = ConsoleCheckSettings();
+	if (problem.empty())
+		problem = DVDInit();
 	if (problem.empty())
 		problem = NANDInit();
 	if (!problem.empty())

@@ -29,18 +29,25 @@ TEST_F(ErrorScreens, AMissingDiscIsNoticedUntilItIsBack)
 	EXPECT_EQ(DVDReadAsyncCheckForError(), 0);
 }
 
-TEST_F(ErrorScreens, TheStartSaysInOneLineWhatIsMissing)
+TEST_F(ErrorScreens, TheStartSaysInOneLineWhatIsWrong)
 {
 	TestFolders folders;
-	const std::string nothing = folders.m_Root / "nothing";
-	setenv("HALVECS_DISC", nothing.c_str(), 1);
-	EXPECT_NE(WiiInit().find(nothing), std::string::npos);
-
-	setenv("HALVECS_DISC", (folders.m_Root / "disc").c_str(), 1);
-	setenv("HALVECS_SAVE", "/proc/nothing", 1); // where not even root may write
-	const std::string problem = WiiInit();
-	EXPECT_NE(problem.find("/proc/nothing"), std::string::npos);
-	EXPECT_EQ(problem.find('\n'), std::string::npos);
+	const std::string nothing = folders.m_Root / "nothing", noDisc = folders.m_Root / "save";
+	const std::string readOnly = "/proc/nothing"; // where not even root may write
+	const std::pair<const char *, std::string> settings[] = {{"HALVECS_DISC", nothing},   {"HALVECS_DISC", noDisc},
+	                                                         {"HALVECS_SAVE", readOnly},  {"HALVECS_ASPECT", "wide"},
+	                                                         {"HALVECS_FULLSCREEN", "0"}, {"HALVECS_WINDOW", "1280"}};
+	for (const auto &[name, value] : settings)
+	{
+		const char *set = std::getenv(name);
+		const std::string earlier = set ? set : "";
+		setenv(name, value.c_str(), 1);
+		const std::string problem = WiiInit();
+		EXPECT_NE(problem.find(value), std::string::npos) << problem;
+		EXPECT_NE(problem.find(name), std::string::npos) << problem;
+		EXPECT_EQ(problem.find('\n'), std::string::npos) << problem;
+		set ? setenv(name, earlier.c_str(), 1) : unsetenv(name);
+	}
 }
 
 TEST_F(ErrorScreens, ACorruptSaveFileIsRemovedAndNotedDownOnce)
