@@ -8,9 +8,9 @@ TEST(Program, StartsAndEndsWithoutAComplaint)
 {
 	const std::filesystem::path folder = MakeTemporaryFolder();
 	const std::string picture = folder / "frame.png";
-	const std::string command = "HALVECS_SAVE=" + folder.string() + " HALVECS_SHOT=5:" + picture +
-	                            " HALVECS_FIXED_STEP=1 HALVECS_COMMANDS='10:app.quit()' " DISC_FOLDER
-	                            "/../halvecs 2>&1";
+	const std::string command = "HALVECS_SAVE='" + folder.string() + "' HALVECS_SHOT='5:" + picture +
+	                            "' HALVECS_FIXED_STEP=1 HALVECS_COMMANDS='10:app.quit()' '" DISC_FOLDER
+	                            "/../halvecs' 2>&1";
 	std::FILE *program = popen(command.c_str(), "r");
 	ASSERT_TRUE(program);
 	std::string output;
