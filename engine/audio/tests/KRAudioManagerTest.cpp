@@ -4,7 +4,6 @@
 #include "engine/audio/SoundSystem.h"
 #include "engine/audio/tests/Studio.h"
 #include "engine/files/KRAssetManager.h"
-#include "platform/console/console.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -220,7 +219,6 @@ TEST_F(AudioManager, DropsSoundsThatNobodyWouldMiss)
 
 TEST(SampleDisc, HasAllTheSoundsThatItNames)
 {
-	ConsoleClock::SetFixed(true);
 	KRAssetManager *assets = new KRAssetManager("AssetManager", "libs.txt");
 	{
 		KRAudioManager audio;
