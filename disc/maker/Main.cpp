@@ -79,10 +79,16 @@ int main(int count, char **arguments)
 		std::fprintf(stderr, "Usage: makedisc <assets> <disc>\n");
 		return 1;
 	}
-	const std::filesystem::path finished = std::filesystem::absolute(arguments[2]);
+	std::filesystem::path finished = std::filesystem::absolute(arguments[2]).lexically_normal();
+	if (!finished.has_filename())
+		finished = finished.parent_path(); // "disc/" is "disc"
+	std::error_code error;
+	if (std::filesystem::exists(finished) && !std::filesystem::is_empty(finished, error) &&
+	    !std::filesystem::exists(finished / "data1.bin"))
+		GiveUp(finished, "holds something else than a disc, which would be lost");
+
 	const std::filesystem::path workshop = finished.string() + ".new";
 	DiscWriter disc(OpenWorkshop(workshop));
-	std::error_code error;
 	std::filesystem::copy(arguments[1], disc.GetFolder(), std::filesystem::copy_options::recursive, error);
 	if (error)
 		GiveUp(arguments[1], error.message().c_str());
