@@ -74,6 +74,7 @@ TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
 {
 	TestFolders folders;
 	ASSERT_TRUE(SaveGame("old"));
+	ASSERT_TRUE(gSaveLoadSystem->SetProfileInUse(0, "Miller"));
 	const auto signalBefore = std::signal(SIGXFSZ, SIG_IGN);
 	rlimit limitBefore;
 	getrlimit(RLIMIT_FSIZE, &limitBefore);
@@ -83,9 +84,12 @@ TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
 		setrlimit(RLIMIT_FSIZE, &limit);
 		const bool savedLarge = SaveGame(std::string(GAME_SIZE, 'x'));
 		const bool savedSmall = SaveGame("no"); // is written only when the file is closed
+		const bool cleared = gSaveLoadSystem->ClearProfile("Miller");
 		setrlimit(RLIMIT_FSIZE, &limitBefore);
 		EXPECT_FALSE(savedLarge) << space;
 		EXPECT_EQ(savedSmall, space >= 2) << space;
+		EXPECT_FALSE(cleared) << space;
+		EXPECT_EQ(gSaveLoadSystem->IndexFromProfileName("Miller"), 0) << "or the next player would get his game";
 		EXPECT_EQ(folders.ReadSaved("data/Halvec0/Game0.txt"), savedSmall ? "no" : "old") << space;
 	}
 	std::signal(SIGXFSZ, signalBefore);
