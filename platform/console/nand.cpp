@@ -74,7 +74,7 @@ int32_t GetHostPath(const char *path, std::string *host)
 bool FlushFolder(const std::string &file)
 {
 	const int folder = open(file.substr(0, file.rfind('/')).c_str(), O_RDONLY | O_DIRECTORY);
-	const bool flushed = folder >= 0 && fsync(folder) == 0;
+	const bool flushed = folder >= 0 && (fsync(folder) == 0 || errno == EINVAL); // shared folders may know no flushing
 	if (folder >= 0)
 		close(folder);
 	return flushed;
