@@ -155,6 +155,16 @@ TEST(SaveLoadSystem, ABrokenListOfProfilesIsHarmless)
 	EXPECT_EQ(gSaveLoadSystem->GetNumberUnusedProfiles(), 0);
 }
 
+TEST(SaveLoadSystem, AFolderThatCannotBeReadDoesNotStopTheStart)
+{
+	TestFolders folders;
+	const auto locked = folders.m_Root / "save/data/locked";
+	std::filesystem::create_directory(locked);
+	std::filesystem::permissions(locked, std::filesystem::perms::none);
+	EXPECT_EQ(WiiInit(), "");
+	std::filesystem::permissions(locked, std::filesystem::perms::owner_all);
+}
+
 TEST(SaveLoadSystem, ListsFilesAndFoldersApart)
 {
 	TestFolders folders;
