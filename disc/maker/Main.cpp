@@ -20,6 +20,19 @@ using Recipe = void (*)(DiscWriter &disc);
 constexpr Recipe RECIPES[] = {MakeTextures,   MakeInterface, MakeFonts,   MakeLevelIndex,  MakeSounds, MakeMusic,
                               MakeStartPages, MakeBackdrop,  MakeBanners, MakeHudPreviews, MakeMovie,  MakeLibrary};
 
+// The new disc takes the place of what is there: only of an old one, or somebody's files would be lost.
+std::filesystem::path ChooseFolder(const char *argument)
+{
+	std::filesystem::path folder = std::filesystem::absolute(argument).lexically_normal();
+	if (!folder.has_filename())
+		folder = folder.parent_path(); // "disc/" is "disc"
+	std::error_code error;
+	const bool isFree = !std::filesystem::exists(folder) || std::filesystem::is_empty(folder, error);
+	if (!isFree && !std::filesystem::exists(folder / "data1.bin"))
+		GiveUp(folder, "holds something else than a disc");
+	return folder;
+}
+
 // The engine writes to the save folder only, so the disc grows as the home in a save folder of its own.
 std::filesystem::path OpenWorkshop(const std::filesystem::path &workshop)
 {
@@ -79,16 +92,10 @@ int main(int count, char **arguments)
 		std::fprintf(stderr, "Usage: makedisc <assets> <disc>\n");
 		return 1;
 	}
-	std::filesystem::path finished = std::filesystem::absolute(arguments[2]).lexically_normal();
-	if (!finished.has_filename())
-		finished = finished.parent_path(); // "disc/" is "disc"
-	std::error_code error;
-	if (std::filesystem::exists(finished) && !std::filesystem::is_empty(finished, error) &&
-	    !std::filesystem::exists(finished / "data1.bin"))
-		GiveUp(finished, "holds something else than a disc, which would be lost");
-
+	const std::filesystem::path finished = ChooseFolder(arguments[2]);
 	const std::filesystem::path workshop = finished.string() + ".new";
 	DiscWriter disc(OpenWorkshop(workshop));
+	std::error_code error;
 	std::filesystem::copy(arguments[1], disc.GetFolder(), std::filesystem::copy_options::recursive, error);
 	if (error)
 		GiveUp(arguments[1], error.message().c_str());
