@@ -160,6 +160,8 @@ void SoundPlayer::Reserve(int32_t id, bool is3D, bool noLoad, SOUND_REMOTE_TYPE 
 	m_fVolume = is3D ? 1.0f : 0.5f;
 	m_fReverb = 0;
 	m_vPosition = {};
+	m_fDistance = -1;
+	m_fClosing = 0;
 	TakeVariation();
 }
 
