@@ -150,6 +150,12 @@ TEST_F(AudioManager, LowersAllElseWhileTheOfficerSpeaks)
 	studio.Run(3);
 	EXPECT_NEAR(studio.Left(GUN), before, 0.001f);
 	EXPECT_FALSE(Hears(STATIC));
+
+	studio.Command("audio.coradio(\"CO\", \"orders\")");
+	studio.Run(0.5f);
+	gAudioManager->PlayCORadioSound(~0u, 0.5f, 0.5f); // a line that nobody has recorded
+	studio.Run(3);
+	EXPECT_NEAR(studio.Left(GUN), before, 0.001f);
 }
 
 TEST_F(AudioManager, RunsAScriptLikeAScene)
