@@ -202,10 +202,6 @@ int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t m
 
 int32_t FieldManager::ProcessFieldMotion(float x, float y, float wheel)
 {
-	if (x != m_fPointerX || y != m_fPointerY)
-		m_bPointerRests = false;
-	m_fPointerX = x;
-	m_fPointerY = y;
 	ShowHelp("");
 
 	const auto event = [&](Field &field)

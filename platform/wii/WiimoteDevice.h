@@ -106,6 +106,7 @@ private:
 	void ProcessStick();
 
 	void UpdateMainPointer();
+	void DrawCursor() const;
 	void ProcessPointer();
 	void Aim();
 	float GetAimingMotion(float pointer) const;

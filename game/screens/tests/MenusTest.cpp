@@ -6,6 +6,7 @@
 #include "engine/ui/FieldManager.h"
 #include "platform/console/ai.h"
 #include "platform/console/kpad.h"
+#include "platform/wii/VeltraneEngine.h"
 
 #include <algorithm>
 #include <functional>
@@ -70,6 +71,19 @@ TEST_F(GameTest, AVolumeIsHeardAtOnceAndThereAtTheNextStart)
 	EXPECT_NEAR(gAudioManager->GetMusicVolume(), volume, 0.001f);
 	game.Press(KPADB);
 	EXPECT_EQ(game.GetPage(), "mainmenu");
+}
+
+TEST_F(GameTest, AClickMeansWhereThePointerIsAlsoAfterAKey)
+{
+	Game game;
+	game.Click("options");
+	game.Press(KPADB);
+	game.Press(KPADDown);
+	EXPECT_EQ(gFieldManager->GetSelectedField()->GetFieldName(), std::string("quitbutton"));
+	EXPECT_FALSE(gVeltraneEngine->IsCursorVisible()) << "it would cover what the keys choose";
+	game.Press(KPADA, false);
+	EXPECT_EQ(game.GetPage(), "optionsmain");
+	EXPECT_TRUE(gVeltraneEngine->IsCursorVisible());
 }
 
 TEST_F(GameTest, BrokenPagesLeaveAWayBack)
