@@ -1,5 +1,6 @@
 #include "game/screens/tests/GameFixture.h"
 
+#include "engine/app/KRPreferences.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/render/XFont.h"
 #include "engine/ui/CrawlerField.h"
@@ -67,8 +68,11 @@ TEST_F(GameTest, AVolumeIsHeardAtOnceAndThereAtTheNextStart)
 	ASSERT_EQ(game.GetPage(), "optionssound");
 	game.Press(KPADRight);
 	EXPECT_GT(gAudioManager->GetMusicVolume(), volume);
+	game.Click("rspeakertoggle");
+	EXPECT_EQ(gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER), 0);
 	game.Press(KPADB);
 	EXPECT_NEAR(gAudioManager->GetMusicVolume(), volume, 0.001f);
+	EXPECT_EQ(gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER), 1);
 	game.Press(KPADB);
 	EXPECT_EQ(game.GetPage(), "mainmenu");
 }
