@@ -107,12 +107,12 @@ private:
 	std::vector<Field *> m_MouseCaptures;
 	std::vector<Field *> m_ModalFields;
 	Field *m_pSelected = nullptr;
-	Field *m_pPage = nullptr;   // of the layout that runs
-	Field *m_pWidget = nullptr; // made last
-	uint32_t m_nHeld = 0;       // buttons
+	Field *m_pPage = nullptr;    // of the layout that runs
+	Field *m_pWidget = nullptr;  // made last
+	uint32_t m_nHeld = 0;        // buttons
 	bool m_bPointerRests = true; // until it is moved
-	int32_t m_nHeldStep = 0; // the direction that buttons or stick hold, 0 for none
-	int64_t m_tNextStep = 0; // system time
+	int32_t m_nHeldStep = 0;     // the direction that buttons or stick hold, 0 for none
+	int64_t m_tNextStep = 0;     // system time
 };
 
 extern FieldManager *gFieldManager;

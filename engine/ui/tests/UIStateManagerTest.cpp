@@ -38,8 +38,9 @@ struct StateTest : ScreenTest
 TEST_F(StateTest, SignalsLeadFromPageToPageAndOut)
 {
 	PutAsset("xml", "pages", PAGES);
-	PutAsset("txt", "mainlayout", "fm.page(main)\nfm.new(ButtonField, play, 0, 0, 10, 10)\n"
-	                              "fm.new(ButtonField, more, 0, 20, 10, 10)\nfm.post(\"uimngr.signal(sound)\")\n");
+	PutAsset("txt", "mainlayout",
+	         "fm.page(main)\nfm.new(ButtonField, play, 0, 0, 10, 10)\n"
+	         "fm.new(ButtonField, more, 0, 20, 10, 10)\nfm.post(\"uimngr.signal(sound)\")\n");
 	ASSERT_TRUE(GetUIStateManager()->RunUIState("pages", 18));
 	EXPECT_TRUE(GetUIStateManager()->GetCurrentState()->field.Get()->GetChildByName("play"));
 
