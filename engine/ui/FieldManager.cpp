@@ -213,14 +213,11 @@ int32_t FieldManager::ProcessFieldMotion(float x, float y, float wheel)
 		return 1;
 	scope = GetPointerScope(); // the event may have ended the last one
 
-	if (!m_bPointerRests)
-	{
-		Field *under = FindFieldAt(scope, x, y);
-		while (under && !under->IsSelectable())
-			under = under->GetFieldParent();
-		if (under)
-			SelectField(under);
-	}
+	Field *under = FindFieldAt(scope, x, y);
+	while (under && !under->IsSelectable())
+		under = under->GetFieldParent();
+	if (under)
+		SelectField(under);
 
 	std::vector<FieldHandle> fields;
 	ListShown(GetModalCapture() ? *GetModalCapture() : *m_pRoot, fields);

@@ -33,7 +33,7 @@ public:
 	// Input: 1 when somebody took it. Positions are fractions of the screen, codes are those of the remote's buttons.
 	// A press that no field wants becomes a menu action.
 	int32_t ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel);
-	int32_t ProcessFieldMotion(float x, float y, float wheel);
+	int32_t ProcessFieldMotion(float x, float y, float wheel); // of a pointer that does not rest
 	// Characters as ConsoleReadText gives them. Keys that also stand for remote buttons belong here only while the
 	// player is typing: a press must not count twice.
 	int32_t ProcessFieldKey(int32_t pressed, int32_t code);

@@ -301,7 +301,7 @@ bool WiimoteDevice::ShowCursor(bool show)
 	if (!show && m_bCursorShown)
 	{
 		m_Main.pointer = {};
-		m_bPointerMoved = false;
+		gFieldManager->RestPointer(true);
 	}
 	const bool shown = std::exchange(m_bCursorShown, show);
 	DrawCursor();
@@ -323,10 +323,9 @@ void WiimoteDevice::UpdateMainPointer()
 	m_RadialPoint.y = m_bRadialMenuOpen ? m_RadialPoint.y + m_Main.mouse.y / RADIAL_MENU_PIXELS : 0;
 	m_Main.pointer.x += m_RadialPoint.x;
 	m_Main.pointer.y += m_RadialPoint.y;
-	const bool moved = m_Main.pointer.x != previous.x || m_Main.pointer.y != previous.y;
-	m_bPointerMoved |= moved;
 
 	const KPADStatus &sample = m_Main.samples[0];
+	const bool moved = m_Main.pointer.x != previous.x || m_Main.pointer.y != previous.y || m_Main.wheel != 0;
 	if (moved || (sample.pressed && !sample.fromKeys))
 		gFieldManager->RestPointer(false);
 	else if (sample.pressed || sample.stickX != 0 || sample.stickY != 0)
@@ -348,7 +347,7 @@ void WiimoteDevice::ProcessPointer()
 			Aim();
 		return;
 	}
-	if (IsHomeMenuOpen() || (!m_bPointerMoved && m_Main.wheel == 0))
+	if (IsHomeMenuOpen() || gFieldManager->IsPointerResting())
 		return;
 	float x, y;
 	GetCursorPos(&x, &y);

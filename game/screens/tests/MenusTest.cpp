@@ -82,7 +82,9 @@ TEST_F(GameTest, AClickMeansWhereThePointerIsAlsoAfterAKey)
 	Game game;
 	game.Click("options");
 	game.Press(KPADB);
+	game.Run("quitbutton.help(mm_quit)");
 	game.Press(KPADDown);
+	EXPECT_TRUE(gFieldManager->GetRootField()->GetChildByName("messagefield")->IsFieldVisible());
 	EXPECT_EQ(gFieldManager->GetSelectedField()->GetFieldName(), std::string("quitbutton"));
 	EXPECT_FALSE(gVeltraneEngine->IsCursorVisible()) << "it would cover what the keys choose";
 	game.Press(KPADA, false);
