@@ -1,7 +1,7 @@
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/KRURLIndex.h"
+#include "engine/foundation/KRText.h"
 
-#include <algorithm>
 #include <benchmark/benchmark.h>
 #include <cstdio>
 #include <cstdlib>
@@ -23,9 +23,7 @@ std::unordered_map<std::string, KRURL> s_Answers;
 
 std::string MakeKey(const std::string &kind, const std::string &name)
 {
-	std::string key = kind + "." + name;
-	std::transform(key.begin(), key.end(), key.begin(), [](unsigned char c) { return std::tolower(c); });
-	return key;
+	return LowerCase(kind + "." + name);
 }
 
 void FillLibraries()

@@ -188,7 +188,7 @@ void EmptyOpenGL()
 int main()
 {
 	ConsoleTuneMemory();
-	ConsoleClock::SetFixed(true); // else the frames wait for 60 Hz
+	setenv("HALVECS_FIXED_STEP", "1", 1); // else the frames wait for 60 Hz
 	if (const std::string failure = WiiInit(); !failure.empty())
 	{
 		std::fprintf(stderr, "%s\n", failure.c_str());

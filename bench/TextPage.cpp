@@ -1,6 +1,6 @@
 // A page of text as the game draws it, to be looked at, and how long it takes the processor.
 //
-//     SDL_VIDEODRIVER=offscreen HALVECS_WINDOW=1920x1080 HALVECS_SHOT=2:page.png bench_TextPage
+//     SDL_VIDEODRIVER=offscreen HALVECS_WINDOW=1440x1080 HALVECS_SHOT=2:page.png bench_TextPage
 
 #include "engine/files/KRAssetManager.h"
 #include "engine/render/KRRenderer.h"

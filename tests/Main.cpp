@@ -28,6 +28,7 @@ int main(int count, char **arguments)
 	SendReportsToStandardOutput();
 	testing::InitGoogleTest(&count, arguments);
 	setenv("SDL_VIDEODRIVER", "offscreen", 0);
+	setenv("HALVECS_FIXED_STEP", "1", 0); // a busy machine changes nothing
 	const std::filesystem::path save = MakeTemporaryFolder();
 	UseFolders(DISC_FOLDER, save);
 	const int result = RUN_ALL_TESTS();

@@ -4,6 +4,7 @@
 #include "engine/files/KRTOC.h"
 #include "engine/files/KRTypedIO.h"
 #include "engine/files/KRURLIndex.h"
+#include "engine/foundation/KRText.h"
 
 #include <algorithm>
 #include <fstream>
@@ -71,8 +72,7 @@ void MakeLibrary(DiscWriter &disc)
 	std::map<std::string, std::filesystem::path> known;
 	for (const std::filesystem::path &file : ListFiles(disc))
 	{
-		std::string name = file.filename();
-		std::transform(name.begin(), name.end(), name.begin(), [](unsigned char c) { return std::tolower(c); });
+		const std::string name = LowerCase(file.filename());
 		if (const auto [other, isNew] = known.emplace(name, file); !isNew)
 			GiveUp(file, ("has the same kind and name as " + other->second.string()).c_str());
 

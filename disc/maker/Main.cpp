@@ -20,6 +20,19 @@ using Recipe = void (*)(DiscWriter &disc);
 constexpr Recipe RECIPES[] = {MakeTextures,   MakeInterface, MakeFonts,   MakeLevelIndex,  MakeSounds, MakeMusic,
                               MakeStartPages, MakeBackdrop,  MakeBanners, MakeHudPreviews, MakeMovie,  MakeLibrary};
 
+// The new disc takes the place of what is there: only of an old one, or somebody's files would be lost.
+std::filesystem::path ChooseFolder(const char *argument)
+{
+	std::filesystem::path folder = std::filesystem::absolute(argument).lexically_normal();
+	if (!folder.has_filename())
+		folder = folder.parent_path(); // "disc/" is "disc"
+	std::error_code error;
+	const bool isFree = !std::filesystem::exists(folder) || std::filesystem::is_empty(folder, error);
+	if (!isFree && !std::filesystem::exists(folder / "data1.bin"))
+		GiveUp(folder, "holds something else than a disc");
+	return folder;
+}
+
 // The engine writes to the save folder only, so the disc grows as the home in a save folder of its own.
 std::filesystem::path OpenWorkshop(const std::filesystem::path &workshop)
 {
@@ -79,7 +92,7 @@ int main(int count, char **arguments)
 		std::fprintf(stderr, "Usage: makedisc <assets> <disc>\n");
 		return 1;
 	}
-	const std::filesystem::path finished = std::filesystem::absolute(arguments[2]);
+	const std::filesystem::path finished = ChooseFolder(arguments[2]);
 	const std::filesystem::path workshop = finished.string() + ".new";
 	DiscWriter disc(OpenWorkshop(workshop));
 	std::error_code error;

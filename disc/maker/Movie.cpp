@@ -196,7 +196,7 @@ std::vector<int16_t> PlayMusic()
 	};
 	master(stage.m_Left);
 	master(stage.m_Right);
-	const float gain = 0.6f / std::max(GetPeak(stage.m_Left), GetPeak(stage.m_Right));
+	const float gain = 0.42f / std::max(GetPeak(stage.m_Left), GetPeak(stage.m_Right));
 	const std::vector<int16_t> left = Master(stage.m_Left, gain), right = Master(stage.m_Right, gain);
 	std::vector<int16_t> pairs;
 	for (size_t i = 0; i < left.size(); ++i)

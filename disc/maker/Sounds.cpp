@@ -54,27 +54,45 @@ Wave MenuAnswer(float first, float second)
 
 // Weapons
 
+// The air itself: a jump in pressure, and the pull that follows.
+Wave Blast(float seconds)
+{
+	const Wave jump(static_cast<size_t>(10 * seconds * SYNTH_RATE), 1);
+	return Shape(jump, [=](float t) { return (1 - t / seconds) * std::exp(-t / seconds); });
+}
+
 Wave RifleNear()
 {
-	Wave shot = Puff(0.09f, 500, 7000); // the crack
-	Add(shot, Puff(0.35f, 120, 1500), 0, 2.2f);
-	Add(shot, Shape(Tone(0.2f, [](float t) { return 70 + 110 * Fall(t, 0.1f); }), Falling(0.2f)), 0, 0.5f);
-	shot = Drive(shot, 2.5f);
-	Add(shot, LowPass(Echo(shot, 1.1f, 1.7f), 2600), 0, 0.14f); // what the surroundings answer
+	Wave shot = Blast(0.0006f);
+	Add(shot, Blast(0.0009f), 0.004f, 0.6f); // back from the ground
+	Add(shot, Puff(0.07f, 1000, 9000), 0, 1.2f);
+	Add(shot, Puff(0.2f, 200, 1500), 0, 2.2f);
+	Add(shot, Shape(Tone(0.15f, [](float t) { return 75 + 130 * Fall(t, 0.07f); }), Falling(0.15f)), 0, 0.35f);
+	shot = Drive(shot, 3);
+	for (const auto &[when, pitch] : {std::pair{0.045f, 2300.0f}, {0.072f, 3100.0f}}) // the bolt, back and forth
+	{
+		Add(shot, Ping(pitch, 0.025f), when, 0.07f);
+		Add(shot, Puff(0.02f, 1500, 7000), when, 0.25f);
+	}
+	Add(shot, LowPass(Echo(HighPass(shot, 150), 1.1f, 1.7f), 2600), 0, 0.3f); // what the surroundings answer
 	return Fade(shot, 0, 0.2f);
 }
 
+// The crack is lost on the way; a thud comes, with all its echoes.
 Wave RifleFar()
 {
-	const Wave shot = Fade(Puff(0.25f, 150, 1000), 0.004f, 0);
-	Wave far = shot;
-	Add(far, LowPass(Echo(shot, 1.8f, 2), 700), 0, 0.45f);
+	Wave shot = LowPass(Blast(0.002f), 900);
+	Add(shot, Fade(Puff(0.2f, 150, 1000), 0.003f, 0), 0, 1.6f);
+	shot = Drive(shot, 3);
+	Wave far = LowPass(shot, 1200);
+	Add(far, LowPass(Echo(shot, 1.8f, 2), 700), 0, 0.35f);
 	return Fade(far, 0, 0.4f);
 }
 
 Wave Explosion()
 {
 	Wave blast = Drive(Puff(0.35f, 100, 4000), 3);
+	Add(blast, Blast(0.004f), 0, 1);
 	Add(blast, Drive(Puff(2.4f, 30, 380), 7), 0, 0.8f);
 	Add(blast, Shape(Tone(1.2f, [](float t) { return 34 + 60 * Fall(t, 0.5f); }), Falling(1.2f)), 0, 0.7f);
 	Add(blast, LowPass(Echo(blast, 2.4f, 2.5f), 1000), 0, 0.2f);
@@ -189,7 +207,7 @@ Wave Squelch()
 Wave ThroughRadio(const Wave &voice)
 {
 	const Wave thin = HighPass(HighPass(voice, 450), 450);
-	return LowPass(LowPass(Drive(thin, 5), 2800), 2800);
+	return Fade(Trim(LowPass(LowPass(Drive(thin, 5), 2800), 2800)), 0, 0.04f); // the speaker breaks off his last vowel
 }
 
 // Empty when there is nobody to speak.
@@ -366,7 +384,7 @@ void MakeSounds(DiscWriter &disc)
 	bank.Add({.name = "mn_fx_1click"}, MenuAnswer(660, 990), 0.8f);
 	bank.Add({.name = "mn_fx_1backupclick"}, MenuAnswer(880, 587), 0.8f);
 
-	bank.Add({.name = "w_m16_firesingle", .nearRange = 8, .farRange = 500}, RifleNear(), 0.8f);
+	bank.Add({.name = "w_m16_firesingle", .nearRange = 15, .farRange = 500}, RifleNear(), 0.8f);
 	bank.Add({.name = "w_m16_firefar", .nearRange = 60, .farRange = 1000}, RifleFar(), 0.5f);
 	bank.Add({.name = "w_frag_explode", .nearRange = 15, .farRange = 1000}, Explosion(), 0.95f);
 
@@ -375,7 +393,7 @@ void MakeSounds(DiscWriter &disc)
 	AddSteps(bank, "step_wood", HalfStepOnWood);
 	AddSteps(bank, "step_stone", HalfStepOnStone);
 
-	bank.Add({.name = "am_wind", .nearRange = 20, .farRange = 200, .loops = true}, Wind(), 0.25f);
+	bank.Add({.name = "am_wind", .nearRange = 20, .farRange = 200, .loops = true}, Wind(), 0.18f);
 	bank.Add({.name = "v_truck_idle", .nearRange = 6, .farRange = 200, .loops = true}, Truck(), 0.6f);
 
 	bank.Add({.name = "fx_RadioSquelch1"}, Squelch(), 0.4f);

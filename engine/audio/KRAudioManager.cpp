@@ -360,8 +360,9 @@ void KRAudioManager::PlayRadioSound(SoundPlayer *player, bool releaseWhenDone, f
 
 void KRAudioManager::PlayCORadioSound(uint32_t id, float volume, float scalar)
 {
-	if (m_Radio.PlayOfficer(static_cast<int32_t>(id), volume))
-		m_VolumeScalar.Begin(scalar);
+	// Without his line, nothing is left that would raise the others again.
+	const bool speaks = m_Radio.PlayOfficer(static_cast<int32_t>(id), volume);
+	m_VolumeScalar.Begin(speaks ? scalar : 1);
 }
 
 void KRAudioManager::SetListenerPosition(float x, float y, float z)

@@ -5,6 +5,7 @@
 #include "engine/files/KRFile.h"
 #include "engine/files/KRTypedIO.h"
 #include "engine/files/KRURL.h"
+#include "engine/foundation/KRText.h"
 #include "engine/foundation/Random.h"
 
 #include <algorithm>
@@ -22,12 +23,6 @@ std::vector<std::string> gWaveBankNameList;
 std::vector<int32_t> gRandomSoundList;              // cue numbers
 int32_t gFirstCueIndex[2];                          // for each cue bank, the sound with cue 0; -1 for none
 std::unordered_map<std::string, int32_t> gSoundIDs; // by name in lower case
-
-std::string LowerCase(std::string text)
-{
-	std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return std::tolower(c); });
-	return text;
-}
 
 // Both forms of the table hold the same values in the same order; only how one value is written differs.
 class BinarySource

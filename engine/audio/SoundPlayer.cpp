@@ -39,11 +39,12 @@ float GetPitch(KRVECTOR3 direction)
 
 uint32_t SoundPlayer::Play(bool autoRelease, bool)
 {
-	if (gSoundInfo[static_cast<size_t>(m_nSoundID)].IsRandom())
+	if (m_bSpent && gSoundInfo[static_cast<size_t>(m_nSoundID)].IsRandom())
 		TakeVariation();
 	const bool starts = m_pVoice && !IsPlaying();
 	if (starts)
 	{
+		m_bSpent = true;
 		m_fDistance = -1;
 		UpdateAXART3D();
 		AXSetVoiceAddr(m_pVoice.get(), 0);
@@ -160,6 +161,8 @@ void SoundPlayer::Reserve(int32_t id, bool is3D, bool noLoad, SOUND_REMOTE_TYPE 
 	m_fVolume = is3D ? 1.0f : 0.5f;
 	m_fReverb = 0;
 	m_vPosition = {};
+	m_fDistance = -1;
+	m_fClosing = 0;
 	TakeVariation();
 }
 
@@ -185,7 +188,7 @@ void SoundPlayer::TakeVariation()
 	m_fMinDistance = variation.m_fMinDistance;
 	m_fMaxDistance = std::max(variation.m_fMaxDistance, m_fMinDistance + 0.1f);
 
-	m_bHeld = false;
+	m_bHeld = m_bSpent = false;
 	ReleaseEcho();
 	m_pVoice.reset();
 	m_pSamples = gDSPCache->Reserve(m_nVariation, !m_bNoLoad);

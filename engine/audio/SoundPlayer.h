@@ -65,6 +65,7 @@ private:
 	bool m_bNoLoad = false; // be silent rather than wait for the disc
 	bool m_bPaused = false;
 	bool m_bHeld = false;
+	bool m_bSpent = false; // this variation has been heard, a random sound plays another one next
 	SOUND_REMOTE_TYPE m_nRemote = SOUND_REMOTE_NONE;
 	int32_t m_nSoundID = -1;   // the one asked for
 	int32_t m_nVariation = -1; // the one played: a random choice, or what the one asked for stands for

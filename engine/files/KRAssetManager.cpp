@@ -8,6 +8,7 @@
 #include "engine/foundation/KRMemory.h"
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Numbers.h"
+#include "platform/console/nand.h"
 
 #include <algorithm>
 #include <bit>
@@ -201,6 +202,9 @@ KRResourceFile *KRAssetManager::OpenOutputFile(const char *kind, const char *nam
 
 	KRURL locator;
 	locator.Define(KRURL(name), volume->GetPath() ? volume->GetPath() : "", kind);
+	// It is written to the save folder, which does not have the disc's folders yet.
+	for (size_t end = locator.name.find('/'); end != std::string::npos; end = locator.name.find('/', end + 1))
+		NANDCreateDir(locator.name.substr(0, end).c_str());
 	auto file = std::make_unique<KRResourceFile>(&locator, "wb");
 	if (!file->IsValid())
 		return nullptr;

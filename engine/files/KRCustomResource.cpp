@@ -5,7 +5,6 @@
 #include "engine/foundation/KRText.h"
 
 #include <algorithm>
-#include <cctype>
 #include <unordered_map>
 
 namespace
@@ -25,9 +24,7 @@ LoadedResources &GetLoaded()
 
 std::string MakeKey(const char *extension, const char *name)
 {
-	std::string key = std::string(name) + "." + extension;
-	std::transform(key.begin(), key.end(), key.begin(), [](unsigned char c) { return std::tolower(c); });
-	return key;
+	return LowerCase(std::string(name) + "." + extension);
 }
 } // namespace
 

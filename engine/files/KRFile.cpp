@@ -74,12 +74,12 @@ bool KRFile::Close()
 
 uint32_t KRFile::Read(void *destination, uint32_t itemSize, uint32_t count)
 {
-	if (!m_pFile || itemSize == 0)
+	if (itemSize == 0)
 		return 0;
 
 	// More than 4 GiB are never there: the size only has to stay too large.
 	const uint64_t size = std::min<uint64_t>(uint64_t(itemSize) * count, UINT32_MAX);
-	const uint32_t items = m_pFile->Read(destination, static_cast<uint32_t>(size)) / itemSize;
+	const uint32_t items = m_pFile ? m_pFile->Read(destination, static_cast<uint32_t>(size)) / itemSize : 0;
 	m_bCut = m_bCut || items < count;
 	return items;
 }

@@ -31,7 +31,9 @@ bool KRRangeFile::Seek(int32_t offset, int32_t origin)
 	const int64_t base = origin == SEEK_CUR ? m_nPosition : origin == SEEK_END ? m_nSize : 0;
 	const int64_t target = base + offset;
 	m_nPosition = static_cast<uint32_t>(std::clamp<int64_t>(target, 0, m_nSize));
-	return (target >= 0 && target < m_nSize) || Fail();
+	const bool inside = target >= 0 && target < m_nSize;
+	m_nError = inside ? 0 : -1;
+	return inside;
 }
 
 uint32_t KRRangeFile::Read(void *destination, uint32_t size)

@@ -55,9 +55,9 @@ bool KRStreamFile::Seek(int32_t offset, int32_t origin)
 	const int64_t target = base + offset;
 	if (m_nMedium == CLOSED || target < 0 || target > UINT32_MAX)
 		return Fail(SEEK_FAILED);
-	m_nPosition = static_cast<uint32_t>(target);
 	if (m_nMedium != DISC && NANDCheckResult(NANDSeek(&m_Flash, static_cast<int32_t>(target), SEEK_SET)) < 0)
 		return Fail(SEEK_FAILED);
+	m_nPosition = static_cast<uint32_t>(target);
 	m_nError = 0;
 	return true;
 }

@@ -196,17 +196,20 @@ bool ReadCount(KRFile *file, uint32_t *count, uint32_t smallestRecord)
 	return false;
 }
 
-bool RefuseFile(KRFile *file, const char *reason)
+bool RefuseFile(const std::string &name, const std::string &reason)
 {
 	static std::set<std::string> refused;
-	const char *name = file->GetFileName() ? file->GetFileName() : "a closed file";
-	if (!refused.insert(name).second)
-		return false;
-	if (file->RemainingSize() == 0)
-		std::fprintf(stderr, "%s: %s, at its end\n", name, reason);
-	else
-		std::fprintf(stderr, "%s: %s, before byte %u\n", name, reason, file->Tell());
+	if (refused.insert(name).second)
+		std::fprintf(stderr, "%s: %s\n", name.c_str(), reason.c_str());
 	return false;
+}
+
+bool RefuseFile(KRFile *file, const char *reason)
+{
+	const char *name = file->GetFileName() ? file->GetFileName() : "a closed file";
+	const bool ends = file->RemainingSize() == 0;
+	const std::string place = ends ? "at its end" : "before byte " + std::to_string(file->Tell());
+	return RefuseFile(name, std::string(reason) + ", " + place);
 }
 
 uint32_t Readsize_t(KRFile *file, uint32_t *values, uint32_t count)
@@ -250,8 +253,8 @@ uint32_t ReadCharString(KRFile *file, std::string *texts, uint32_t bufferSize, u
 		ReadUInt32(file, &length);
 		const uint32_t kept = std::min(length, bufferSize - 1);
 		size += ReadString(file, &text, kept);
-		if (length > kept)
-			file->Seek(static_cast<int32_t>(std::min(length - kept, file->RemainingSize())), SEEK_CUR);
+		while (length > kept && file->GetChar() >= 0)
+			--length;
 	}
 	return size;
 }

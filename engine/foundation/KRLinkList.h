@@ -188,10 +188,10 @@ bool KRLinkList<T>::Remove(KRLinkItem<T> *item)
 
 	for (KRLinkListIterator<T> *iterator = m_pIterators; iterator; iterator = iterator->m_pNextIterator)
 	{
+		if (iterator->m_pCurrent == item || iterator->m_pNext == item)
+			iterator->m_pNext = item->m_pNext;
 		if (iterator->m_pCurrent == item)
 			iterator->m_pCurrent = nullptr;
-		if (iterator->m_pNext == item)
-			iterator->m_pNext = item->m_pNext;
 	}
 	(item->m_pPrevious ? item->m_pPrevious->m_pNext : m_pHead) = item->m_pNext;
 	(item->m_pNext ? item->m_pNext->m_pPrevious : m_pTail) = item->m_pPrevious;

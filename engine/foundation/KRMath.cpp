@@ -14,9 +14,13 @@ float Dot(const KRVECTOR3 &a, const KRVECTOR3 &b)
 	return a.x * b.x + a.y * b.y + a.z * b.z;
 }
 
+// In floats, nearly parallel vectors would leave only rounding errors: a knee that is almost straight would bend
+// sideways.
 KRVECTOR3 Cross(const KRVECTOR3 &a, const KRVECTOR3 &b)
 {
-	return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+	const double x = a.x, y = a.y, z = a.z;
+	return {static_cast<float>(y * b.z - z * b.y), static_cast<float>(z * b.x - x * b.z),
+	        static_cast<float>(x * b.y - y * b.x)};
 }
 
 float Length(const KRVECTOR3 &v)

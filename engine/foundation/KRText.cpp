@@ -3,6 +3,7 @@
 #include "engine/files/KRStdio.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <cstring>
 #include <strings.h>
@@ -165,6 +166,12 @@ bool AsciiToFloat(const char *text, float *value)
 	char *stop = nullptr;
 	*value = std::strtof(text, &stop);
 	return *stop == 0;
+}
+
+std::string LowerCase(std::string text)
+{
+	std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return std::tolower(c); });
+	return text;
 }
 
 namespace MiscUtils

@@ -36,6 +36,7 @@ int32_t StringNCompare(const char *a, const char *b, uint32_t count, bool ignore
 // The first match in the range, or null. Unless "inside" is set it must be a whole word.
 const char *StringSearch(const char *start, const char *end, const char *pattern, bool ignoreCase, bool inside);
 bool AsciiToFloat(const char *text, float *value); // whether the whole text is a number
+std::string LowerCase(std::string text);
 
 namespace MiscUtils
 {

@@ -5,12 +5,10 @@
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
 #include "engine/render/KRRenderer.h"
-#include "engine/render/LightEnvironment.h"
 #include "engine/render/MaterialManager.h"
 #include "engine/render/TextureManager.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 
 void KRMaterialShine::Read(KRFile *file)
@@ -39,8 +37,7 @@ void BaseMaterial::ParseFile(const char *begin, const char *end)
 		position = ScanString(position, end, key);
 		if (!position)
 			break;
-		std::transform(key.begin(), key.end(), key.begin(), [](unsigned char letter) { return std::tolower(letter); });
-		position = ParseChunk(key, position, end);
+		position = ParseChunk(LowerCase(key), position, end);
 	}
 	m_pCurrentMap = nullptr;
 }
@@ -269,9 +266,9 @@ bool BaseMaterial::IsUnattenuated() const
 
 bool BaseMaterial::IsLightmapped(uint32_t renderFlags) const
 {
-	const KRLightEnv *lights = gKRRenderer->GetActiveLightEnv();
-	return lights && !lights->GetStaticLights().GetLights().empty() && gMaterialManager->GetLightmap() &&
-	       !HasFlag(KRMATERIAL_NOLIGHTMAP) && renderFlags & KRRENDER_LIGHTMAP;
+	// Also where no lamp is in view: else the ground would change its light as the player turns.
+	return gKRRenderer->GetActiveLightEnv() && gMaterialManager->GetLightmap() && !HasFlag(KRMATERIAL_NOLIGHTMAP) &&
+	       renderFlags & KRRENDER_LIGHTMAP;
 }
 
 void BaseMaterial::SetTextureMap(TextureMap &map, uint32_t stage, int32_t coordinate, KRAbsoluteTime now)

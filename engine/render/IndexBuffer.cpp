@@ -72,8 +72,6 @@ bool KRIndexBuffer::Write(KRResourceFile *file)
 
 bool KRIndexBuffer::Push() const
 {
-	if (m_Indices.empty())
-		return false;
-	gKRRenderer->SetIndices(this);
-	return true;
+	gKRRenderer->SetIndices(this); // also an empty one: the last one pushed may be gone by now
+	return !m_Indices.empty();
 }

@@ -53,7 +53,6 @@ class KRLightEnv
 {
 public:
 	KRHardwareLightEnv &GetStaticLights() { return m_Static; }
-	const KRHardwareLightEnv &GetStaticLights() const { return m_Static; }
 	KRHardwareLightEnv &GetEffectLights() { return m_Effects; }
 
 	// Lights what was chosen and switches off what the push before left burning. Whether any light is lit.

@@ -122,7 +122,7 @@ int32_t MaterialManager::LoadMaterial(const char *name)
 		KRFile file(&locator, "rb");
 		if (!ReadBinaryMaterial(&file, material) || !material)
 		{
-			std::fprintf(stderr, "%s.mtb: the material is damaged, nothing in it is drawn\n", binary.c_str());
+			RefuseFile(binary + ".mtb", "the material is damaged, nothing in it is drawn");
 			return -1;
 		}
 		break;

@@ -26,7 +26,7 @@ enum ShapeFlag : uint32_t
 	TEST_DEPTH = 0x8,
 	WRITE_DEPTH = 0x10,
 	BLEND = 0x20000,
-	CULL_BACK = 0x40000,
+	CULL_OUTSIDE = 0x40000,
 	TEST_DEPTH_ON = 0x80000,
 	WRITE_DEPTH_ON = 0x100000
 };
@@ -89,7 +89,7 @@ void SetShapeStates(uint32_t flags)
 	gKRRenderer->SetRenderState(KRRENDERSTATE_DEPTHTEST, testDepth);
 	gKRRenderer->SetRenderState(KRRENDERSTATE_DEPTHFUNCTION, GXLessOrEqual);
 	gKRRenderer->SetRenderState(KRRENDERSTATE_DEPTHWRITE, (flags & WRITE_DEPTH) && (flags & WRITE_DEPTH_ON));
-	uint32_t culled = flags & CULL_BACK ? GXCullCounterClockwise : GXCullClockwise;
+	uint32_t culled = flags & CULL_OUTSIDE ? GXCullCounterClockwise : GXCullClockwise;
 	gKRRenderer->SetRenderState(KRRENDERSTATE_CULLMODE, flags & CULL ? culled : GXCullNone);
 	if (flags & BLEND)
 		gKRRenderer->SetRenderState(KRRENDERSTATE_BLEND, true);

@@ -14,8 +14,8 @@ class ScreenspaceMaterial;
 // Draws at once what needs no geometry of its own: the pictures and plain quads that every widget is made of, and
 // lines, boxes, spheres and labels in the scene. Colours are 0xRRGGBBAA.
 //
-// The flags of the scene's shapes: 0x8 with 0x80000 tests the depth, 0x10 with 0x100000 writes it, 0x4 removes front
-// faces, 0x4 with 0x40000 back faces, 0x20000 blends. 0x19001B is a solid shape, 0x10001 shows through everything.
+// The flags of the scene's shapes: 0x8 with 0x80000 tests the depth, 0x10 with 0x100000 writes it, 0x4 hides a shape's
+// inside, 0x4 with 0x40000 its outside, 0x20000 blends. 0x19001B is a solid shape, 0x10001 shows through everything.
 class RenderUtility
 {
 public:

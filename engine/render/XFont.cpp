@@ -2,6 +2,7 @@
 
 #include "engine/app/PlatformApp.h"
 #include "engine/files/KRAssetManager.h"
+#include "engine/files/KRTypedIO.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/Numbers.h"
@@ -12,7 +13,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdio>
 #include <cstring>
 
 namespace
@@ -78,10 +78,7 @@ int32_t XFont::Init(const char *name, int32_t size, uint32_t flags)
 	const char *fault = ReadGlyphs(static_cast<const uint8_t *>(file), fileSize);
 	gAssetManager->ReleaseAsset(file);
 	if (fault)
-	{
-		std::fprintf(stderr, "%s.FCD: %s\n", name, fault);
-		return 0;
-	}
+		return RefuseFile(m_sName + ".FCD", fault);
 	for (size_t i = 0; i < m_aPages.size(); ++i)
 	{
 		m_aPages[i] = gTextureManager->AcquireTexture(StrFormat("%s%zu", name, i));
@@ -367,8 +364,14 @@ void XFont::DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t col
 		box.bottom = box.top + float(m_nHeight) / float(gKRRenderer->GetViewport().height);
 	}
 	box = {std::max(box.top, 0.0f), std::max(box.left, 0.0f), std::min(box.bottom, 1.0f), std::min(box.right, 1.0f)};
-	if (box.bottom >= box.top && box.right >= box.left)
-		DrawText(text, length, box, flags, colour);
+	if (box.bottom < box.top || box.right < box.left)
+		return;
+
+	// Text lies on the screen, but what is drawn after a label stands in the scene again.
+	const KRMATRIX projection = gKRRenderer->GetProjection(), view = gKRRenderer->GetView();
+	DrawText(text, length, box, flags, colour);
+	gKRRenderer->SetTransform(KRTRANSFORM_PROJECTION, projection);
+	gKRRenderer->SetTransform(KRTRANSFORM_VIEW, view);
 }
 
 // ---- The fonts in use

@@ -400,7 +400,8 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 			return 1;
 		const auto side = [arguments](int axis)
 		{ return arguments[axis + 3]->GetNumber() - arguments[axis]->GetNumber(); };
-		result->SetNumber(std::hypot(side(0), side(1), side(2))); // a whole number, as all answers are
+		// Not std::hypot, which is a little short at times: this becomes a whole number, as all answers do.
+		result->SetNumber(std::sqrt(side(0) * side(0) + side(1) * side(1) + side(2) * side(2)));
 		return 0;
 	}
 	case FourCC("sqrt"):

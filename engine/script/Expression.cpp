@@ -26,6 +26,10 @@ enum Operator : uint32_t
 	NOT_EQUAL = 288
 };
 
+// Others come from "===", or from a word such as "wtx/rock" in front of an operator.
+constexpr uint32_t OPERATIONS[] = {SUM,  DIFFERENCE, PRODUCT, QUOTIENT,      EQUAL,
+                                   LESS, LESS_EQUAL, GREATER, GREATER_EQUAL, NOT_EQUAL};
+
 // The kinds only declare: a variable takes the kind of its first value, and scripts count on "uint8 name = bob".
 constexpr const char *DECLARATIONS[] = {"static", "string", "uint32", "uint16", "uint8",
                                         "sint32", "sint16", "sint8",  "float",  "rawdata"};
@@ -178,22 +182,26 @@ void Expression::Evaluate()
 
 void Expression::Compute()
 {
+	const bool assigns = m_nOperator < EQUAL && m_nOperator & ASSIGN; // "n += 1", not "n + 1"
+	const uint32_t operation = assigns ? m_nOperator - ASSIGN : m_nOperator;
+	if (operation && std::find(std::begin(OPERATIONS), std::end(OPERATIONS), operation) == std::end(OPERATIONS))
+		return gCommander->Report(m_pWord, "has an operator that does not exist");
+
 	// The right side comes first: its calls may change the left operand, or end the handler that it belongs to.
 	m_pRight->Evaluate();
 	const Variable &right = *m_pRight;
 	Variable word;
 	Variable &left = m_pVariable ? *m_pVariable : word;
-	const bool assigns = m_nOperator < EQUAL && m_nOperator & ASSIGN;
 	if (!m_pVariable && assigns && !word.PointAtConsoleVariable(m_pWord))
 		return gCommander->Report(m_pWord, "is no variable that could be assigned to");
 	if (!m_pVariable && !assigns)
 		word.CreateFromText(m_pWord);
 
-	if (m_nOperator == ASSIGN)
+	if (!operation)
 		return left.SetFromText(right.ConvertToText().c_str());
 
-	Variable &target = assigns ? left : *this; // "n += 1" or "n + 1"
-	switch (assigns ? m_nOperator - ASSIGN : m_nOperator)
+	Variable &target = assigns ? left : *this;
+	switch (operation)
 	{
 	case SUM:
 		target.SetToSum(left, right);

@@ -2,6 +2,7 @@
 
 #include "engine/app/TimeManager.h"
 #include "engine/audio/KRAudioManager.h"
+#include "engine/foundation/KRText.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/MaterialManager.h"
@@ -35,8 +36,6 @@
 #include "platform/wii/VibrationSystem.h"
 #include "platform/wii/WiimoteDevice.h"
 
-#include <algorithm>
-#include <cctype>
 #include <cstring>
 #include <strings.h>
 
@@ -55,8 +54,7 @@ HalvecsApp::~HalvecsApp()
 
 int32_t HalvecsApp::InitApp(const char *commandText)
 {
-	std::string text(commandText, strnlen(commandText, 255));
-	std::transform(text.begin(), text.end(), text.begin(), [](unsigned char letter) { return std::tolower(letter); });
+	const std::string text = LowerCase({commandText, strnlen(commandText, 255)});
 	static constexpr char LOAD_SCENE[] = "loadscene ";
 	if (const size_t found = text.find(LOAD_SCENE); found != std::string::npos)
 	{

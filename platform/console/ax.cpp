@@ -133,7 +133,7 @@ void AXSetVoiceState(AXVPB *voice, bool running)
 	const AILock lock;
 	if (running == voice->running)
 		return;
-	if (!running)
+	if (!running && !voice->begins) // what was not heard yet keeps its sharp beginning for later
 		AddFrame(*voice, gTails, 0, 0);
 	voice->running = running;
 	voice->begins = running && voice->position == 0;

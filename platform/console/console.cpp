@@ -196,9 +196,9 @@ void TakeEvent(const SDL_Event &event)
 
 struct Clock
 {
-	bool fixed = std::getenv("HALVECS_FIXED_STEP");
+	const bool fixed = std::getenv("HALVECS_FIXED_STEP");
 	int64_t wound = 0; // milliseconds that were added by hand or by frames
-	std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+	const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
 };
 
 Clock &TheClock()
@@ -245,14 +245,6 @@ std::string ConsoleNextCommand()
 	if (next == plan.size() || plan[next].frame > DisplayFramesShown())
 		return {};
 	return plan[next++].text;
-}
-
-void ConsoleClock::SetFixed(bool fixed)
-{
-	Clock &clock = TheClock();
-	clock.wound = Now();
-	clock.start = std::chrono::steady_clock::now();
-	clock.fixed = fixed;
 }
 
 bool ConsoleClock::IsFixed()

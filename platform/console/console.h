@@ -20,7 +20,6 @@ std::string ConsoleNextCommand();
 // The clock below OSGetTime. Fixed, it moves with each frame shown, each wait, and by hand.
 namespace ConsoleClock
 {
-void SetFixed(bool fixed);
 bool IsFixed();
 int64_t Now(); // milliseconds since the program started
 void Advance(int64_t milliseconds);

@@ -14,7 +14,10 @@ struct DiscFile
 {
 	std::string key; // the path within the disc in small letters
 	std::string path;
+	uint32_t length; // when the disc was put in
 };
+
+constexpr int32_t READY = 0, NO_DISC = 4, CANNOT_READ = 11;
 
 std::filesystem::path s_Root;
 std::vector<DiscFile> s_Files; // sorted by key; the index is the entry number
@@ -52,8 +55,8 @@ std::string DVDInit()
 	s_bReadFailed = false;
 	std::error_code error;
 	const char *folder = std::getenv("HALVECS_DISC");
-	s_Root = folder ? std::filesystem::path(folder)
-	                : std::filesystem::read_symlink("/proc/self/exe", error).parent_path() / "disc";
+	s_Root = folder && *folder ? std::filesystem::path(folder)
+	                           : std::filesystem::read_symlink("/proc/self/exe", error).parent_path() / "disc";
 	const std::filesystem::path named = s_Root;
 	s_Root = std::filesystem::canonical(named, error);
 	auto entry = std::filesystem::recursive_directory_iterator(
@@ -64,7 +67,8 @@ std::string DVDInit()
 	for (; entry != std::filesystem::recursive_directory_iterator(); entry.increment(error))
 	{
 		if (entry->is_regular_file(error) && LiesOnDisc(*entry))
-			s_Files.push_back({MakeKey(entry->path().lexically_relative(s_Root).c_str()), entry->path().string()});
+			s_Files.push_back({MakeKey(entry->path().lexically_relative(s_Root).c_str()), entry->path().string(),
+			                   static_cast<uint32_t>(entry->file_size(error))});
 	}
 	std::sort(s_Files.begin(), s_Files.end(), [](const DiscFile &a, const DiscFile &b) { return a.key < b.key; });
 	return "";
@@ -81,46 +85,58 @@ int32_t DVDConvertPathToEntrynum(const char *path)
 bool DVDOpen(const char *path, DVDFileInfo *file)
 {
 	const int32_t entry = DVDConvertPathToEntrynum(path);
-	std::FILE *stream = entry >= 0 ? std::fopen(s_Files[entry].path.c_str(), "rb") : nullptr;
-	if (!stream)
+	if (entry < 0)
 		return false;
+	const DiscFile &known = s_Files[entry];
+	*file = {std::fopen(known.path.c_str(), "rb"), known.length, 0, known.path};
+	if (!file->stream)
+		return DVDGetDriveStatus() == NO_DISC;
 
 	struct stat status;
-	if (fstat(fileno(stream), &status) != 0 || status.st_size > UINT32_MAX)
+	if (fstat(fileno(file->stream), &status) != 0 || status.st_size > UINT32_MAX)
 	{
-		std::fclose(stream);
+		DVDClose(file);
 		return false;
 	}
-	*file = {stream, static_cast<uint32_t>(status.st_size), 0};
+	file->length = static_cast<uint32_t>(status.st_size);
 	return true;
 }
 
 bool DVDClose(DVDFileInfo *file)
 {
-	const bool closed = std::fclose(file->stream) == 0;
+	const bool closed = !file->stream || std::fclose(file->stream) == 0;
 	*file = {};
 	return closed;
 }
 
 int32_t DVDRead(DVDFileInfo *file, void *destination, uint32_t size, uint32_t offset)
 {
+	if (!file->stream)
+	{
+		file->stream = std::fopen(file->path.c_str(), "rb");
+		file->position = 0;
+	}
 	// Seeking to where the stream stands would throw its read-ahead away.
-	if (file->position != offset && std::fseek(file->stream, offset, SEEK_SET) != 0)
-		return -1;
-	size = std::min<uint32_t>(size, INT32_MAX);
-	const size_t got = std::fread(destination, 1, size, file->stream);
+	const bool ready = file->stream && (file->position == offset || std::fseek(file->stream, offset, SEEK_SET) == 0);
+	const size_t got = ready ? std::fread(destination, 1, std::min<uint32_t>(size, INT32_MAX), file->stream) : 0;
 	file->position = offset + static_cast<uint32_t>(got);
-	s_bReadFailed = std::ferror(file->stream) != 0;
-	std::clearerr(file->stream);
-	return s_bReadFailed ? -1 : static_cast<int32_t>(got);
+	s_bReadFailed = !ready || std::ferror(file->stream);
+	if (!s_bReadFailed)
+		return static_cast<int32_t>(got);
+
+	// The stream of a drive that was pulled out stays dead when the drive is back.
+	if (file->stream)
+		std::fclose(file->stream);
+	file->stream = nullptr;
+	return -1;
 }
 
 int32_t DVDGetDriveStatus()
 {
 	std::error_code error;
 	if (!std::filesystem::is_directory(s_Root, error))
-		return 4;
-	return s_bReadFailed ? 11 : 0;
+		return NO_DISC;
+	return s_bReadFailed ? CANNOT_READ : READY;
 }
 
 std::vector<std::string> DVDListFolder(const char *path, bool files)

@@ -10,9 +10,10 @@
 
 struct DVDFileInfo
 {
-	std::FILE *stream = nullptr;
+	std::FILE *stream = nullptr; // none while the disc fails; the next reading tries again
 	uint32_t length = 0;
 	uint32_t position = 0; // of the stream
+	std::string path;
 };
 
 // Puts in the disc that HALVECS_DISC names, or the folder "disc" beside the program. Empty, or one line that says what
@@ -20,7 +21,7 @@ struct DVDFileInfo
 [[nodiscard]] std::string DVDInit();
 
 int32_t DVDConvertPathToEntrynum(const char *path); // -1 when there is no such file
-bool DVDOpen(const char *path, DVDFileInfo *file);
+bool DVDOpen(const char *path, DVDFileInfo *file);  // also while the disc is away: it is DVDRead that fails then
 bool DVDClose(DVDFileInfo *file);
 // Returns when the bytes are there: their number, less than asked for at the end of the file, or -1.
 int32_t DVDRead(DVDFileInfo *file, void *destination, uint32_t size, uint32_t offset);

@@ -74,7 +74,7 @@ int32_t GetHostPath(const char *path, std::string *host)
 bool FlushFolder(const std::string &file)
 {
 	const int folder = open(file.substr(0, file.rfind('/')).c_str(), O_RDONLY | O_DIRECTORY);
-	const bool flushed = folder >= 0 && fsync(folder) == 0;
+	const bool flushed = folder >= 0 && (fsync(folder) == 0 || errno == EINVAL); // shared folders may know no flushing
 	if (folder >= 0)
 		close(folder);
 	return flushed;
@@ -92,11 +92,13 @@ int32_t NoteFailure(NANDFileInfo *file)
 // What a game that was killed had not finished.
 void RemoveDrafts()
 {
-	std::error_code error;
-	for (const auto &entry : std::filesystem::recursive_directory_iterator(s_sRoot + HOME, error))
+	std::error_code error, ignored;
+	auto entry = std::filesystem::recursive_directory_iterator(
+	    s_sRoot + HOME, std::filesystem::directory_options::skip_permission_denied, error);
+	for (; entry != std::filesystem::recursive_directory_iterator(); entry.increment(error))
 	{
-		if (entry.path().filename().string().starts_with(DRAFT))
-			std::filesystem::remove(entry.path(), error);
+		if (entry->path().filename().string().starts_with(DRAFT))
+			std::filesystem::remove(entry->path(), ignored);
 	}
 }
 
@@ -118,7 +120,7 @@ void CopyContents(const char *path, NANDFileInfo *copy)
 
 std::string FindSaveFolder()
 {
-	if (const char *folder = std::getenv("HALVECS_SAVE"))
+	if (const char *folder = std::getenv("HALVECS_SAVE"); folder && *folder)
 		return std::filesystem::absolute(folder).string();
 	if (const char *data = std::getenv("XDG_DATA_HOME"); data && *data == '/')
 		return std::string(data) + "/halvecs";
@@ -268,9 +270,10 @@ int32_t NANDReadDir(const char *path, std::vector<std::string> *names)
 	if (result != 0)
 		return result;
 	std::error_code error;
-	for (const auto &entry : std::filesystem::directory_iterator(host, error))
+	auto entry = std::filesystem::directory_iterator(host, error);
+	for (; entry != std::filesystem::directory_iterator(); entry.increment(error))
 	{
-		if (const std::string name = entry.path().filename(); name[0] != '.')
+		if (const std::string name = entry->path().filename(); name[0] != '.')
 			names->push_back(name);
 	}
 	std::sort(names->begin(), names->end());

@@ -210,9 +210,11 @@ bool SaveLoadSystem::ClearProfile(const char *name)
 	const int32_t slot = IndexFromProfileName(name);
 	if (slot < 0)
 		return true;
+	// First the files: a slot is free only when nothing of the old game is left in it.
+	if (!MakeProfileFiles(slot, true))
+		return false;
 	m_Profiles[slot] = {};
-	// The list comes last: a slot is free only when nothing of the old game is left in it.
-	return MakeProfileFiles(slot, true) && WriteProfiles();
+	return WriteProfiles();
 }
 
 bool SaveLoadSystem::MakeEmptyFile(const char *fileName, uint32_t size, bool replace)
@@ -229,8 +231,8 @@ bool SaveLoadSystem::MakeProfileFiles(int32_t slot, bool replace)
 	const std::string folder = GetProfileFolder(slot);
 	if (!OpenSaveFolder(folder.c_str(), true))
 		return false;
-	bool made = MakeEmptyFile(GAME_FILE, GAME_SIZE, replace);
-	made &= MakeEmptyFile(folder.c_str(), DOSSIER_SIZE, replace);
+	const bool made =
+	    MakeEmptyFile(GAME_FILE, GAME_SIZE, replace) && MakeEmptyFile(folder.c_str(), DOSSIER_SIZE, replace);
 	return CloseSaveFolder() == 0 && made;
 }
 

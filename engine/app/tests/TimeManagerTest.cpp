@@ -10,8 +10,6 @@ namespace
 class TimeManagerTest : public testing::Test
 {
 protected:
-	TimeManagerTest() { ConsoleClock::SetFixed(true); }
-
 	// The game time after a frame that took so long.
 	int64_t Frame(int64_t milliseconds)
 	{

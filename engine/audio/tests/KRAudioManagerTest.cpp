@@ -4,7 +4,6 @@
 #include "engine/audio/SoundSystem.h"
 #include "engine/audio/tests/Studio.h"
 #include "engine/files/KRAssetManager.h"
-#include "platform/console/console.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -151,6 +150,12 @@ TEST_F(AudioManager, LowersAllElseWhileTheOfficerSpeaks)
 	studio.Run(3);
 	EXPECT_NEAR(studio.Left(GUN), before, 0.001f);
 	EXPECT_FALSE(Hears(STATIC));
+
+	studio.Command("audio.coradio(\"CO\", \"orders\")");
+	studio.Run(0.5f);
+	gAudioManager->PlayCORadioSound(~0u, 0.5f, 0.5f); // a line that nobody has recorded
+	studio.Run(3);
+	EXPECT_NEAR(studio.Left(GUN), before, 0.001f);
 }
 
 TEST_F(AudioManager, RunsAScriptLikeAScene)
@@ -220,7 +225,6 @@ TEST_F(AudioManager, DropsSoundsThatNobodyWouldMiss)
 
 TEST(SampleDisc, HasAllTheSoundsThatItNames)
 {
-	ConsoleClock::SetFixed(true);
 	KRAssetManager *assets = new KRAssetManager("AssetManager", "libs.txt");
 	{
 		KRAudioManager audio;

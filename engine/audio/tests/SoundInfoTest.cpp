@@ -85,14 +85,21 @@ TEST_F(SoundTable, IsTheSameInBothForms)
 
 TEST_F(SoundTable, ChoosesAnotherSoundEachTime)
 {
-	SoundPlayer *player = gAudioManager->GetSoundPlayer(3, false, false, SOUND_REMOTE_NONE);
+	SoundPlayer *player = nullptr;
 	std::set<float> ranges;
+	float last = 0;
 	for (int i = 0; i < 30; ++i)
 	{
-		const float last = player->GetMaxDistance();
+		if (i % 2 == 0) // whether its player is borrowed anew or not
+		{
+			if (player)
+				gAudioManager->ReleaseSoundPlayer(player);
+			player = gAudioManager->GetSoundPlayer(3, false, false, SOUND_REMOTE_NONE);
+		}
 		ASSERT_TRUE(player->Play(false));
 		EXPECT_NE(player->GetMaxDistance(), last);
-		ranges.insert(player->GetMaxDistance());
+		last = player->GetMaxDistance();
+		ranges.insert(last);
 	}
 	EXPECT_EQ(ranges, (std::set<float>{0.1f, 100, 300}));
 }

@@ -34,6 +34,16 @@ protected:
 		return std::hypot(studio.Left(pitch), studio.Right(pitch));
 	}
 
+	void Approach() // with a tenth of the speed of sound
+	{
+		for (int i = 0; i < 100; ++i)
+		{
+			player->SetPosition(0, 2000 - 13.72f * static_cast<float>(i), 0);
+			studio.Run(0.01f);
+		}
+		studio.Run(0.02f);
+	}
+
 	Studio studio;
 	SoundPlayer *player;
 };
@@ -67,14 +77,20 @@ TEST_F(HighSoundInSpace, IsDullerBehind)
 
 TEST_F(SoundInSpace, IsHigherWhileItComes)
 {
-	for (int i = 0; i < 100; ++i) // with a tenth of the speed of sound
-	{
-		player->SetPosition(0, 2000 - 13.72f * static_cast<float>(i), 0);
-		studio.Run(0.01f);
-	}
-	studio.Run(0.02f);
+	Approach();
 	EXPECT_GT(studio.Left(550), 3 * studio.Left(500));
 	Hear(0, 600);
+	EXPECT_GT(studio.Left(500), 3 * studio.Left(550));
+}
+
+TEST_F(SoundInSpace, DoesNotInheritTheSpeedOfTheLastOne)
+{
+	Approach();
+	gAudioManager->ReleaseSoundPlayer(player);
+	ASSERT_EQ(Borrow("tone", true), player);
+	player->SetPosition(0, 600, 0);
+	player->Play(false);
+	studio.Run(0.05f);
 	EXPECT_GT(studio.Left(500), 3 * studio.Left(550));
 }
 

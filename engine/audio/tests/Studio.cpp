@@ -35,7 +35,6 @@ std::vector<uint8_t> MakeTone(float seconds, float pitch, bool loops)
 
 Studio::Studio(const std::vector<Sound> &sounds)
 {
-	ConsoleClock::SetFixed(true);
 	std::string table = "banks: 1 \"tones\"\nsounds: " + std::to_string(sounds.size()) + "\n";
 	std::string entries, data;
 	const auto put = [&](size_t value)

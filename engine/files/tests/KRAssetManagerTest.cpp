@@ -252,7 +252,6 @@ TEST(KRAssetManager, WritesNewAssetsIntoTheOutputLibrary)
 	TestFolders folders;
 	folders.PutOnDisc("libs.txt", "outlib /");
 	folders.PutOnDisc("scn/old.scn", "old");
-	std::filesystem::create_directory(folders.m_Root / "save/data/scn");
 	KRAssetManager assets("AssetManager", "libs.txt");
 	KRResourceFile *file = assets.OpenOutputFile("scn", "new", nullptr, true);
 	ASSERT_TRUE(file);

@@ -170,7 +170,7 @@ TEST(KRFile, MemoryIsNoLongerValidAtItsEnd)
 	EXPECT_NE(KRfeof(&file), 0);
 	EXPECT_EQ(file.GetChar(), -1);
 	EXPECT_FALSE(file.Seek(5, SEEK_SET));
-	EXPECT_TRUE(file.Seek(-5, SEEK_CUR));
+	EXPECT_EQ(KRfseek(&file, -5, SEEK_CUR), 0);
 	EXPECT_EQ(file.Write("x", 1, 1), 0u);
 }
 

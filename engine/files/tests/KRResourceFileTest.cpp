@@ -77,7 +77,11 @@ protected:
 
 TEST_F(KRResourceFileTest, PackagesKeepTheirElementsAndReferences)
 {
-	KRResourcePackage *outer = Load(WritePackage(m_Folders));
+	const std::string bytes = WritePackage(m_Folders);
+	// The table says where the elements stand: the first right behind it, the third of them is the last 17 bytes.
+	EXPECT_EQ(bytes.substr(17, 12), "\2\0\0\0\x35\0\0\0\0\0\0\0"s);
+	EXPECT_EQ(bytes.substr(41, 12), "\xB\0\0\0"s + char(bytes.size() - 17) + "\0\0\0\0\0\0\0"s);
+	KRResourcePackage *outer = Load(bytes);
 	ASSERT_TRUE(outer);
 	EXPECT_EQ(outer->GetResourceName(), "outer");
 	KRResourcePackage *inner = dynamic_cast<KRResourcePackage *>(outer->GetElement(0));

@@ -73,15 +73,17 @@ TEST(KRTypedIO, NestedChunksCountTheirContents)
 
 TEST(KRTypedIO, ReadsTextsOfAnyLength)
 {
-	const std::string bytes = "\xB\0\0\0abcdefghij\0\0\0\0\0\2\0\0\0xy\xFF\xFF\xFF\x7Fz"s;
+	const std::string bytes = "\xB\0\0\0abcdefghij\0\0\0\0\0\2\0\0\0xy\xFF\xFF\xFF\x7Fzzzz"s;
 	KRFile file;
 	file.Open(bytes.data(), static_cast<uint32_t>(bytes.size()), "rb", "texts");
 	std::string texts[4];
-	ReadCharString(&file, texts, 4, 4); // cut to the buffer, empty, stored without a terminator, damaged
+	ReadCharString(&file, texts, 4, 3); // cut to the buffer, empty, stored without a terminator
+	EXPECT_FALSE(file.WasCut());
+	ReadCharString(&file, texts + 3, 4); // longer than the file
 	EXPECT_EQ(texts[0], "abc");
 	EXPECT_EQ(texts[1], "");
 	EXPECT_EQ(texts[2], "xy");
-	EXPECT_EQ(texts[3], "z");
+	EXPECT_EQ(texts[3], "zzz");
 	EXPECT_TRUE(file.WasCut());
 }
 
@@ -94,6 +96,11 @@ TEST(KRTypedIO, GivesZerosBehindTheEnd)
 	EXPECT_EQ(values[0], 1u);
 	EXPECT_EQ(values[1] + values[2], 0u);
 	EXPECT_TRUE(file.WasCut());
+
+	KRFile nothing("nothing.bin", "rb"); // no good file either
+	EXPECT_EQ(ReadUInt32(&nothing, values), 0u);
+	EXPECT_EQ(values[0], 0u);
+	EXPECT_TRUE(nothing.WasCut());
 }
 
 TEST(KRTypedIO, StoredEnumerationsStopAtWhatHasNoCounterpart)

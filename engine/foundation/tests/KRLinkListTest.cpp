@@ -82,6 +82,23 @@ TEST(KRLinkList, WalksMeetWhoJoinsAheadOfThem)
 	EXPECT_EQ(met, "abcdex");
 }
 
+TEST(KRLinkList, WhoCallsAnotherAndLeavesIsFollowedByHim)
+{
+	Soldier soldiers[] = {{'a'}, {'b'}, {'c'}};
+	KRLinkList<Soldier> queue;
+	queue.Append(&soldiers[0]);
+	std::string met;
+	for (KRLinkListIterator<Soldier> walk(&queue, queue.GetFirstItem()); walk.GetObject(); walk.GetNext())
+	{
+		met += walk.GetObject()->name;
+		if (met.size() < 3)
+			queue.Append(&soldiers[met.size()]);
+		walk.Remove();
+	}
+	EXPECT_EQ(met, "abc");
+	EXPECT_EQ(queue.GetNumItems(), 0u);
+}
+
 TEST(KRLinkList, WalksOutliveTheirList)
 {
 	auto squad = std::make_unique<Squad>();

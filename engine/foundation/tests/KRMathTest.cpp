@@ -301,8 +301,9 @@ TEST(KRMath, LimbEndsOnItsTarget)
 	for (int i = 0; i < 10000; ++i)
 	{
 		const KRVECTOR3 root = RandomPoint(50);
-		const KRVECTOR3 joint = root + RandomDirection() * 18;
-		const KRVECTOR3 end = joint + RandomDirection() * 16;
+		const KRVECTOR3 thigh = RandomDirection();
+		const KRVECTOR3 joint = root + thigh * 18;
+		const KRVECTOR3 end = joint + (i % 2 ? RandomDirection() : thigh) * 16; // straight but for rounding
 		const KRVECTOR3 target = root + RandomDirection() * RandomNumber(4, 33);
 		ASSERT_TRUE(IsNear(reach(root, joint, end, target), target, 0.05f));
 	}

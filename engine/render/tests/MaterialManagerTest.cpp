@@ -201,6 +201,7 @@ TEST(Material, ColoursArriveOnTheScreenAsWorkedOut)
 	    {"OneTex diffusemap 0 rock selfillum 1 ", 1, true, false, {200, 50, 50}},
 	    {"OneTex diffusemap 0 rock ", 0x100001, true, false, {100, 25, 25}}, // the light map is half grey
 	    {"OneTex diffusemap 0 rock ", 0x100001, true, true, {100, 25, 25}},
+	    {"OneTex diffusemap 0 rock ", 0x100001, false, false, {100, 25, 25}}, // no lamp is in view
 	    {"OneTex diffusemap 0 rock nolightmap 1 ", 0x100001, true, true, {80, 20, 20}},
 	    {"OneTex diffusemap 0 rock selfillum 1 fire ", 0x100001, true, true, {240, 90, 90}}, // on top of the ground
 	    {"OneTex diffusemap 0 glass alphablend 1 ", 1, false, false, {120, 45, 45}},

@@ -1,9 +1,12 @@
 #include "engine/render/XFont.h"
+
+#include "engine/foundation/KRMath.h"
 #include "engine/render/tests/RenderAssets.h"
 #include "tests/Damage.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
+#include <numbers>
 #include <vector>
 
 namespace
@@ -188,4 +191,35 @@ TEST(XFont, DrawsEachAlignmentWhereItBelongs)
 		    << test.flags; // the second line, half a height further down
 		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left, 115), black) << test.flags;
 	}
+}
+
+TEST(XFont, LabelsStandInTheSceneOneAfterTheOther)
+{
+	TestPicture picture;
+	Fonts fonts;
+	fonts.Start();
+	XFont *font = fonts.m_pFonts->GetXFont("arial", 10);
+	KRMATRIX projection;
+	MatPerspectiveFOV(&projection, std::numbers::pi_v<float> / 2, 1, 1, 50000);
+	picture.m_pRenderer->SetTransform(KRTRANSFORM_PROJECTION, projection);
+	picture.m_pRenderer->SetTransform(KRTRANSFORM_VIEW, {});
+
+	const struct
+	{
+		KRVECTOR3 position;
+		uint32_t flags, left, top; // where the text of 16 pixels begins
+	} cases[] = {
+	    {{-50, 50, -100}, XFONT_LEFT, 160, 114},
+	    {{50, -50, -100}, XFONT_CENTER | XFONT_BOX_AT_POINT, 472, 342},
+	};
+	const GXColor orange{255, 128, 0, 255}, black{0, 0, 0, 255};
+	for (const auto &test : cases)
+	{
+		font->DrawText3D(test.position, "ab", 0xFF8000FF, test.flags);
+		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left, test.top), orange) << test.left;
+		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left + 15, test.top + 9), orange) << test.left;
+		EXPECT_PRED2(LooksLike, GXPeekPixel(test.left - 1, test.top), black) << test.left;
+	}
+	font->DrawText3D({0, 0, 100}, "behind the eye", 0xFF8000FF, XFONT_LEFT);
+	EXPECT_PRED2(LooksLike, GXPeekPixel(324, 232), black);
 }

@@ -243,7 +243,7 @@ TEST_F(ScriptTest, TheConsoleShowsWhatItsWordsSay)
 
 TEST_F(ScriptTest, TheCommanderCalculates)
 {
-	EXPECT_EQ(Run("static d = com.dist(0, 0, 0, 3, 4, 0); static r = sqrt(2); door.say(d, r)"), "say 5 1;");
+	EXPECT_EQ(Run("static d = com.dist(1, 1, 1, 3, 11, 26); static r = sqrt(2); door.say(d, r)"), "say 27 1;");
 	EXPECT_EQ(Run("srand(5); static a = rand(); srand(5); static b = rand(); door.say(a == b, a > 0, a < 1)"),
 	          "say 1 1 1;");
 }

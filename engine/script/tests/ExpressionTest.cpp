@@ -24,6 +24,7 @@ TEST_F(ScriptTest, ExpressionsComputeAsTheyAreWritten)
 	    {"static x = 3 >= 5; door.say(x)", "say 0;"},
 	    {"static x = 9; door.say(x =< 5); door.say(x)", "say ;say 5;"}, // an assignment
 	    {"static x = 5 == 5.0; door.say(x)", "say 1;"},
+	    {"door.say(5 === door.open())", "say ;"}, // no operator, and nothing opens
 	    {"static x = 5 != 5; door.say(x)", "say 0;"},
 	    {"static x = 5 > -1; door.say(x)", "say 0;"}, // beside an unsigned number -1 is the greatest
 	    {"static x = -1 < 5; door.say(x)", "say 1;"},

@@ -22,15 +22,9 @@ int32_t Listener::HandleCommand(const char *word, Variable **arguments, int32_t 
 
 ScreenTest::ScreenTest() : screen(*new Listener)
 {
-	ConsoleClock::SetFixed(true);
 	fields.InitFields({0, 0, 1, 1}, "test", 0);
 	screen.SetFieldParent(fields.GetRootField());
 	screen.SetFieldName("screen");
-}
-
-ScreenTest::~ScreenTest()
-{
-	ConsoleClock::SetFixed(false);
 }
 
 std::string ScreenTest::Frame()

@@ -46,7 +46,6 @@ enum : uint32_t
 struct ScreenTest : testing::Test
 {
 	ScreenTest();
-	~ScreenTest() override;
 
 	template <class Widget, class... Arguments>
 	Widget &Add(const char *name, const KRFLOATRECT &place, Arguments... arguments)

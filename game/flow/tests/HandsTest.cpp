@@ -13,6 +13,11 @@ namespace
 // Mouse, keys and gamepad as they are, and not the remote that they make up
 struct Hands : testing::Test, Game
 {
+	Hands()
+	{
+		PushMouse(0, 0, 1, 1); // away from whatever the test before pointed at
+		Frames(2);
+	}
 	void Frames(int count)
 	{
 		while (count--)

@@ -14,15 +14,9 @@
 
 FreshStart::FreshStart(uint32_t startPage)
 {
-	ConsoleClock::SetFixed(true);
 	KPADReset();
 	gPreferences = {};
 	HalvecsStartScreen::m_dwState = startPage;
-}
-
-FreshStart::~FreshStart()
-{
-	ConsoleClock::SetFixed(false);
 }
 
 Game::Game(uint32_t startPage) : FreshStart(startPage)

@@ -13,7 +13,6 @@
 struct FreshStart
 {
 	explicit FreshStart(uint32_t startPage);
-	~FreshStart();
 };
 
 // The whole program, and the hands of a player. Usually it begins behind the pages of the start screen.

@@ -19,7 +19,6 @@ protected:
 	Console()
 	{
 		VIInit();
-		ConsoleClock::SetFixed(true);
 		ConsoleWriteText(false);
 		ConsoleReadInput();
 		ConsoleReadText();

@@ -2,6 +2,7 @@
 
 #include "engine/app/PlatformApp.h"
 #include "engine/files/KRFile.h"
+#include "platform/console/dvd.h"
 #include "platform/console/kpad.h"
 #include "platform/wii/VeltraneEngine.h"
 #include "tests/TestFolders.h"
@@ -22,10 +23,28 @@ protected:
 TEST_F(ErrorScreens, AMissingDiscIsNoticedUntilItIsBack)
 {
 	TestFolders folders;
+	folders.PutOnDisc("hint.txt", "hint");
+	const auto disc = folders.m_Root / "disc", elsewhere = folders.m_Root / "elsewhere";
+	char bytes[4];
+	DVDFileInfo opened, openedWithoutDisc;
+	ASSERT_TRUE(DVDOpen("hint.txt", &opened));
 	EXPECT_EQ(DVDReadAsyncCheckForError(), 0);
-	std::filesystem::rename(folders.m_Root / "disc", folders.m_Root / "elsewhere");
+
+	std::filesystem::rename(disc, elsewhere);
 	EXPECT_EQ(DVDReadAsyncCheckForError(), 4);
-	std::filesystem::rename(folders.m_Root / "elsewhere", folders.m_Root / "disc");
+	EXPECT_FALSE(DVDOpen("missing.txt", &openedWithoutDisc));
+	ASSERT_TRUE(DVDOpen("hint.txt", &openedWithoutDisc)) << "or the game would go on without it";
+	EXPECT_EQ(openedWithoutDisc.length, 4u);
+	ASSERT_TRUE(std::freopen("/dev/null", "w", opened.stream)); // as dead as one from a drive that was pulled out
+	for (DVDFileInfo *file : {&opened, &openedWithoutDisc})
+		EXPECT_EQ(DVDRead(file, bytes, 4, 0), -1);
+
+	std::filesystem::rename(elsewhere, disc);
+	for (DVDFileInfo *file : {&opened, &openedWithoutDisc})
+	{
+		EXPECT_EQ(DVDRead(file, bytes, 4, 0), 4);
+		DVDClose(file);
+	}
 	EXPECT_EQ(DVDReadAsyncCheckForError(), 0);
 }
 

@@ -52,7 +52,7 @@ class Cinema : public testing::Test
 protected:
 	Cinema()
 	{
-		ConsoleClock::SetFixed(true);
+		AIInit(false);
 		m_Assets.Put("thp", "film", "");
 		m_Assets.Start();
 		m_Device.InitializeRenderer();

@@ -74,6 +74,7 @@ TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
 {
 	TestFolders folders;
 	ASSERT_TRUE(SaveGame("old"));
+	ASSERT_TRUE(gSaveLoadSystem->SetProfileInUse(0, "Miller"));
 	const auto signalBefore = std::signal(SIGXFSZ, SIG_IGN);
 	rlimit limitBefore;
 	getrlimit(RLIMIT_FSIZE, &limitBefore);
@@ -83,9 +84,12 @@ TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
 		setrlimit(RLIMIT_FSIZE, &limit);
 		const bool savedLarge = SaveGame(std::string(GAME_SIZE, 'x'));
 		const bool savedSmall = SaveGame("no"); // is written only when the file is closed
+		const bool cleared = gSaveLoadSystem->ClearProfile("Miller");
 		setrlimit(RLIMIT_FSIZE, &limitBefore);
 		EXPECT_FALSE(savedLarge) << space;
 		EXPECT_EQ(savedSmall, space >= 2) << space;
+		EXPECT_FALSE(cleared) << space;
+		EXPECT_EQ(gSaveLoadSystem->IndexFromProfileName("Miller"), 0) << "or the next player would get his game";
 		EXPECT_EQ(folders.ReadSaved("data/Halvec0/Game0.txt"), savedSmall ? "no" : "old") << space;
 	}
 	std::signal(SIGXFSZ, signalBefore);
@@ -149,6 +153,16 @@ TEST(SaveLoadSystem, ABrokenListOfProfilesIsHarmless)
 	EXPECT_EQ(gSaveLoadSystem->ProfileNameFromIndex(3), std::string(39, 'x'));
 	start(std::string(100, 'x'));
 	EXPECT_EQ(gSaveLoadSystem->GetNumberUnusedProfiles(), 0);
+}
+
+TEST(SaveLoadSystem, AFolderThatCannotBeReadDoesNotStopTheStart)
+{
+	TestFolders folders;
+	const auto locked = folders.m_Root / "save/data/locked";
+	std::filesystem::create_directory(locked);
+	std::filesystem::permissions(locked, std::filesystem::perms::none);
+	EXPECT_EQ(WiiInit(), "");
+	std::filesystem::permissions(locked, std::filesystem::perms::owner_all);
 }
 
 TEST(SaveLoadSystem, ListsFilesAndFoldersApart)

@@ -1,6 +1,5 @@
 #include "platform/wii/VeltraneEngine.h"
 #include "engine/render/tests/RenderAssets.h"
-#include "platform/console/console.h"
 #include "platform/console/tests/WindowPixel.h"
 
 #include <cstdlib>
@@ -30,7 +29,6 @@ class Video : public testing::Test
 protected:
 	Video()
 	{
-		ConsoleClock::SetFixed(true);
 		m_Assets.Put("wtx", "pointer", MakePlainTexture({255, 200, 0, 255}));
 		m_Assets.Start();
 		m_Device.InitializeRenderer();
