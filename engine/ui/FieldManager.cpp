@@ -161,6 +161,7 @@ void FieldManager::ProcessFieldIdle()
 
 void FieldManager::ProcessFieldRedraw(Field *field)
 {
+	SelectSomething(); // on a page that a script has opened in this frame
 	if (field && field->IsFieldVisible())
 		field->FieldRedraw();
 }
