@@ -161,6 +161,7 @@ void FieldManager::ProcessFieldIdle()
 
 void FieldManager::ProcessFieldRedraw(Field *field)
 {
+	SelectSomething(); // on a page that a script has opened in this frame
 	if (field && field->IsFieldVisible())
 		field->FieldRedraw();
 }
@@ -202,10 +203,6 @@ int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t m
 
 int32_t FieldManager::ProcessFieldMotion(float x, float y, float wheel)
 {
-	if (x != m_fPointerX || y != m_fPointerY)
-		m_bPointerRests = false;
-	m_fPointerX = x;
-	m_fPointerY = y;
 	ShowHelp("");
 
 	const auto event = [&](Field &field)
@@ -217,14 +214,11 @@ int32_t FieldManager::ProcessFieldMotion(float x, float y, float wheel)
 		return 1;
 	scope = GetPointerScope(); // the event may have ended the last one
 
-	if (!m_bPointerRests)
-	{
-		Field *under = FindFieldAt(scope, x, y);
-		while (under && !under->IsSelectable())
-			under = under->GetFieldParent();
-		if (under)
-			SelectField(under);
-	}
+	Field *under = FindFieldAt(scope, x, y);
+	while (under && !under->IsSelectable())
+		under = under->GetFieldParent();
+	if (under)
+		SelectField(under);
 
 	std::vector<FieldHandle> fields;
 	ListShown(GetModalCapture() ? *GetModalCapture() : *m_pRoot, fields);

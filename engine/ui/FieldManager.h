@@ -33,13 +33,15 @@ public:
 	// Input: 1 when somebody took it. Positions are fractions of the screen, codes are those of the remote's buttons.
 	// A press that no field wants becomes a menu action.
 	int32_t ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel);
-	int32_t ProcessFieldMotion(float x, float y, float wheel);
+	int32_t ProcessFieldMotion(float x, float y, float wheel); // of a pointer that does not rest
 	// Characters as ConsoleReadText gives them. Keys that also stand for remote buttons belong here only while the
 	// player is typing: a press must not count twice.
 	int32_t ProcessFieldKey(int32_t pressed, int32_t code);
 	bool IsTyping() const; // the keys write, and are no buttons
-	// Until the pointer moves, the select button means the selected field: it was a key or a gamepad's button.
-	void RestPointer() { m_bPointerRests = true; }
+	// While the pointer rests, the select button means the selected field. Keys and gamepad let it rest, until it moves
+	// or clicks.
+	void RestPointer(bool rest) { m_bPointerRests = rest; }
+	bool IsPointerResting() const { return m_bPointerRests; }
 
 	// Captures. One that is given back, hidden or deleted returns to whoever held it before.
 	void SetKeyCapture(Field *field); // null for nobody; a hidden field cannot take the keys
@@ -105,13 +107,12 @@ private:
 	std::vector<Field *> m_MouseCaptures;
 	std::vector<Field *> m_ModalFields;
 	Field *m_pSelected = nullptr;
-	Field *m_pPage = nullptr;   // of the layout that runs
-	Field *m_pWidget = nullptr; // made last
-	uint32_t m_nHeld = 0;       // buttons
-	float m_fPointerX = 0, m_fPointerY = 0;
-	bool m_bPointerRests = false;
-	int32_t m_nHeldStep = 0; // the direction that buttons or stick hold, 0 for none
-	int64_t m_tNextStep = 0; // system time
+	Field *m_pPage = nullptr;    // of the layout that runs
+	Field *m_pWidget = nullptr;  // made last
+	uint32_t m_nHeld = 0;        // buttons
+	bool m_bPointerRests = true; // until it is moved
+	int32_t m_nHeldStep = 0;     // the direction that buttons or stick hold, 0 for none
+	int64_t m_tNextStep = 0;     // system time
 };
 
 extern FieldManager *gFieldManager;

@@ -4,6 +4,7 @@
 #include "engine/render/RenderUtility.h"
 #include "engine/render/TextureManager.h"
 #include "engine/script/Variable.h"
+#include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
 
 #include <algorithm>
@@ -52,8 +53,10 @@ int32_t ImageField::FieldRedraw()
 	}
 	if (m_nTexture >= 0 && gRenderUtility)
 	{
+		const float width = m_bKeepsShape ? FieldManager::GetWideScreenFactor() : 1;
+		const KRFLOATRECT place = {0, (1 - width) / 2, 1, (1 + width) / 2};
 		UseViewport();
-		gRenderUtility->DrawScreenSpacePolygon(m_nTexture, nullptr, nullptr, m_nColour);
+		gRenderUtility->DrawScreenSpacePolygon(m_nTexture, nullptr, &place, m_nColour);
 	}
 	return Field::FieldRedraw();
 }
@@ -80,6 +83,9 @@ int32_t ImageField::HandleCommand(const char *word, Variable **arguments, int32_
 		if (count != 1)
 			return 1;
 		m_pFrame = std::make_unique<ImageArray>(arguments[0]->ConvertToText().c_str());
+		return 0;
+	case FourCC("keepshape"):
+		m_bKeepsShape = true;
 		return 0;
 	case FourCC("setimagecolor"):
 	case FourCC("colour"):

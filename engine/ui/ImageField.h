@@ -32,6 +32,7 @@ private:
 	int32_t m_nTexture = -1;              // one counted use
 	uint32_t m_nColour = 0xFFFFFFFF;
 	bool m_bHot = false;
+	bool m_bKeepsShape = false; // narrower on a wide screen, which stretches the others
 };
 
 // The base of the game's menu screens: accepting queues "app.advance()", going back "app.back()".

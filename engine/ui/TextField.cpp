@@ -49,13 +49,15 @@ int32_t TextField::Init()
 	return 1;
 }
 
-void TextField::SetFont(const char *name, int32_t size)
+bool TextField::SetFont(const char *name, int32_t size)
 {
-	if (!gXFontManager)
-		return;
+	XFont *font = gXFontManager ? gXFontManager->GetXFont(name, size) : nullptr;
+	if (!font)
+		return false;
 	gXFontManager->ReleaseXFont(m_pFont);
-	m_pFont = gXFontManager->GetXFont(name, size);
+	m_pFont = font;
 	m_nBrokenFor = 0;
+	return true;
 }
 
 void TextField::SetText(const char *text, bool isKey)
@@ -145,8 +147,7 @@ int32_t TextField::HandleCommand(const char *word, Variable **arguments, int32_t
 	case FourCC("look"):
 		if (count < 1)
 			return 1;
-		SetFont(arguments[0]->ConvertToText().c_str(), count > 1 ? arguments[1]->GetSInt32() : Look::TEXT_SIZE);
-		if (!m_pFont)
+		if (!SetFont(arguments[0]->ConvertToText().c_str(), count > 1 ? arguments[1]->GetSInt32() : Look::TEXT_SIZE))
 			ReportFault(arguments[0]->ConvertToText(), "is no font");
 		if (count > 2 && !GetFormat(arguments[2]->ConvertToText(), m_nFormat))
 			ReportFault(arguments[2]->ConvertToText(), "is none of left, centre, right, lines");

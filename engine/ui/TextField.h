@@ -28,7 +28,7 @@ public:
 	int32_t Init() override; // takes the usual font when there is none
 	virtual void SetText(const char *text, bool isKey);
 	const std::string &GetText() const { return m_sText; }
-	void SetFont(const char *name, int32_t size);
+	bool SetFont(const char *name, int32_t size);              // false for an unknown one: the last one stays
 	void SetTextColor(uint32_t colour) { m_nColour = colour; } // 0xRRGGBBAA
 	uint32_t GetTextColor() const { return m_nColour; }
 	void SetFormat(uint32_t format) { m_nFormat = format; }

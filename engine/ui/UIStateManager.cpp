@@ -8,6 +8,7 @@
 #include "engine/ui/CheckBox.h"
 #include "engine/ui/DynCRowComponent.h"
 #include "engine/ui/EditTextField.h"
+#include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageField.h"
 #include "engine/ui/MenuField.h"
 #include "engine/ui/PopUpField.h"
@@ -272,9 +273,15 @@ void UIStateManager::Signal(const char *event)
 		Refuse(m_pCurrent->row, std::string("nothing follows on \"") + event + "\"");
 		return;
 	}
+	const Field *selected = gFieldManager->GetSelectedField(m_pCurrent->field.Get());
+	m_pCurrent->widget = selected ? selected->GetFieldName() : "";
 	CloseUIState();
-	if (!EnterState(*FindState(transition->target)))
-		ReturnToApplication(); // rather than to leave the player without a page
+	State &next = *FindState(transition->target);
+	if (!EnterState(next))
+		return ReturnToApplication(); // rather than to leave the player without a page
+	Field *widget = next.field.Get()->GetChildByName(next.widget.c_str());
+	if (widget && widget->IsSelectable() && !strcmp(event, "back"))
+		gFieldManager->SelectField(widget);
 }
 
 int32_t UIStateManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)

@@ -23,6 +23,7 @@ public:
 		std::string className;
 		std::string layout; // a script of kind "txt"
 		int row = 0;        // of the file
+		std::string widget; // selected when the player left, and again when he comes back
 		FieldHandle field;  // while the page shows
 	};
 

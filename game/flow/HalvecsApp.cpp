@@ -151,7 +151,10 @@ void HalvecsApp::Refresh(const KRAbsoluteTime &now)
 	if (m_nPendingMode != m_nMode)
 		SetAppMode(m_nPendingMode);
 	SetRenderFlag(m_nMode == previous); // not drawn while it changes, but while play waits for the end of a pause
+	const HALVECS_APP_MODE pending = m_nPendingMode;
 	BaseApp::Refresh(now);
+	if (m_nPendingMode != pending)
+		SetRenderFlag(false); // a page that asked for the change is gone already
 }
 
 void HalvecsApp::SetAppMode(HALVECS_APP_MODE mode)

@@ -141,12 +141,12 @@ int32_t OptionsHud::GetConsoleVariable(const char *name, Variable *variable)
 
 OptionsSound::~OptionsSound()
 {
-	EndPreview();
-	gPreferences.ApplySoundPrefs();
+	Restore();
 }
 
 int32_t OptionsSound::Init()
 {
+	m_nStoredSpeaker = gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER);
 	SetBar(*this, "musicbar", gAudioManager->GetMusicVolume());
 	SetBar(*this, "voicebar", gAudioManager->GetVoiceVolume());
 	SetBar(*this, "effectsbar", gAudioManager->GetSoundVolume());
@@ -200,8 +200,16 @@ void OptionsSound::EndPreview()
 	m_pPreview = nullptr;
 }
 
+void OptionsSound::Restore()
+{
+	EndPreview();
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, m_nStoredSpeaker);
+	gPreferences.ApplySoundPrefs();
+}
+
 void OptionsSound::Apply()
 {
+	m_nStoredSpeaker = gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER);
 	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_MUSIC, ToPercent(gAudioManager->GetMusicVolume()));
 	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_EFFECTS, ToPercent(gAudioManager->GetSoundVolume()));
 	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_VOICES, ToPercent(gAudioManager->GetVoiceVolume()));
@@ -263,7 +271,11 @@ int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int3
 		return 0;
 	case FourCC("rspk"):
 		if (count)
-			gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, IsOn(arguments[0]->ConvertToText()));
+		{
+			const bool on = IsOn(arguments[0]->ConvertToText());
+			gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, on);
+			SelectOnOff(*this, "rspeakertoggle", on);
+		}
 		return 0;
 	case FourCC("appl"):
 		Apply();
@@ -278,8 +290,7 @@ int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int3
 		SelectOnOff(*this, "rspeakertoggle", true);
 		return 0;
 	case FourCC("exit"):
-		EndPreview();
-		gPreferences.ApplySoundPrefs();
+		Restore();
 		return 0;
 	}
 	return MenuField::HandleCommand(word, arguments, count, result);

@@ -42,7 +42,7 @@ private:
 	uint32_t m_nItems = 127; // a bit for each
 };
 
-// Volumes, and the remote's speaker. Leaving without "appl" brings the stored volumes back.
+// Volumes, and the remote's speaker. Leaving without "appl" brings the stored ones back.
 class OptionsSound : public MenuField
 {
 public:
@@ -57,7 +57,9 @@ private:
 	void Preview(const char *sound);
 	void EndPreview();
 	void Apply();
+	void Restore();
 
+	int32_t m_nStoredSpeaker = 1;      // the preference changes with every choice
 	SoundPlayer *m_pPreview = nullptr; // borrowed from the audio manager
 	int32_t m_nPreviewSound = -1;
 };

@@ -169,6 +169,7 @@ void GXCopyTex(GXTexObj &texture)
 	if (!texture.copy.value)
 		gl.GenTextures(1, &texture.copy.value);
 	BindForUpload(texture.copy.value);
+	gl.BindFramebuffer(GL_READ_FRAMEBUFFER, frame.framebuffer); // saving a picture has left the window's
 	gl.CopyTexImage2D(GL_TEXTURE_2D, 0, GL_RGB8, 0, 0, frame.width, frame.height, 0);
 	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
 	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);

@@ -3,6 +3,7 @@
 #include "engine/app/BaseApp.h"
 #include "engine/app/KRPreferences.h"
 #include "engine/audio/KRAudioManager.h"
+#include "engine/audio/SoundSystem.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/RenderUtility.h"
@@ -190,8 +191,13 @@ void HomeMenuManager::Open(int32_t mode)
 	gVeltraneEngine->SetBrightness(1);
 	gWiimoteDevice->ControlMotors(false);
 	m_bMenuMusic = gAudioManager->IsMenuMusicEnabled();
+	m_bMusicAside = !m_bMenuMusic && gSoundSystem->GetCurrentMusicID() != -1;
+	if (m_bMusicAside)
+		gSoundSystem->PauseMusic(true); // nobody would start a level's music again
+	else
+		gSoundSystem->StopMusic(0);
 	gAudioManager->MenuEnableMusic(false);
-	gAudioManager->StopAllSounds(true);
+	gAudioManager->StopAllSounds(false);
 	ShowBaseField(false);
 	gWiimoteDevice->ShowCursor(true);
 	gBaseApp->RequestMode(eHALVECS_HOME_MENU);
@@ -202,6 +208,8 @@ void HomeMenuManager::Close()
 	m_bLoaded = false;
 	gVeltraneEngine->SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS));
 	gAudioManager->MenuEnableMusic(m_bMenuMusic);
+	if (m_bMusicAside)
+		gSoundSystem->PauseMusic(false);
 	ShowBaseField(true);
 	gBaseApp->RequestMode(m_nMode);
 }

@@ -30,6 +30,7 @@ private:
 	std::unique_ptr<Picture> m_pPicture;     // still drawn in the frame that closes the menu
 	int32_t m_nMode = 0;                     // to return to
 	bool m_bMenuMusic = false;               // played before
+	bool m_bMusicAside = false;              // other music did
 	std::vector<std::string> m_RestoreLines; // commands
 };
 

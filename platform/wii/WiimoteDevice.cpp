@@ -244,8 +244,6 @@ bool WiimoteDevice::SendPressToFields(int32_t input, bool second)
 	if (m_bCursorShown ? resumes : second || !gFieldManager->IsPointerCaptured())
 		return false;
 	m_nFieldButtons |= 1u << input;
-	if (m_Main.samples[0].fromKeys)
-		gFieldManager->RestPointer();
 	// The field manager opens the HOME menu itself.
 	if (SendToFields(input) || m_bCursorShown || input == WIIMOTE_HOME)
 		return true;
@@ -300,13 +298,14 @@ void WiimoteDevice::ProcessStick()
 
 bool WiimoteDevice::ShowCursor(bool show)
 {
-	gVeltraneEngine->SetCursorVisible(show);
 	if (!show && m_bCursorShown)
 	{
 		m_Main.pointer = {};
-		m_bPointerMoved = false;
+		gFieldManager->RestPointer(true);
 	}
-	return std::exchange(m_bCursorShown, show);
+	const bool shown = std::exchange(m_bCursorShown, show);
+	DrawCursor();
+	return shown;
 }
 
 void WiimoteDevice::GetCursorPos(float *x, float *y) const
@@ -324,7 +323,20 @@ void WiimoteDevice::UpdateMainPointer()
 	m_RadialPoint.y = m_bRadialMenuOpen ? m_RadialPoint.y + m_Main.mouse.y / RADIAL_MENU_PIXELS : 0;
 	m_Main.pointer.x += m_RadialPoint.x;
 	m_Main.pointer.y += m_RadialPoint.y;
-	m_bPointerMoved |= m_Main.pointer.x != previous.x || m_Main.pointer.y != previous.y;
+
+	const KPADStatus &sample = m_Main.samples[0];
+	const bool moved = m_Main.pointer.x != previous.x || m_Main.pointer.y != previous.y || m_Main.wheel != 0;
+	if (moved || (sample.pressed && !sample.fromKeys))
+		gFieldManager->RestPointer(false);
+	else if (sample.pressed || sample.stickX != 0 || sample.stickY != 0)
+		gFieldManager->RestPointer(true);
+	DrawCursor();
+}
+
+// Not while it rests: it would cover what keys and gamepad choose.
+void WiimoteDevice::DrawCursor() const
+{
+	gVeltraneEngine->SetCursorVisible(m_bCursorShown && !gFieldManager->IsPointerResting());
 }
 
 void WiimoteDevice::ProcessPointer()
@@ -335,7 +347,7 @@ void WiimoteDevice::ProcessPointer()
 			Aim();
 		return;
 	}
-	if (IsHomeMenuOpen() || (!m_bPointerMoved && m_Main.wheel == 0))
+	if (IsHomeMenuOpen() || gFieldManager->IsPointerResting())
 		return;
 	float x, y;
 	GetCursorPos(&x, &y);

@@ -106,6 +106,7 @@ private:
 	void ProcessStick();
 
 	void UpdateMainPointer();
+	void DrawCursor() const;
 	void ProcessPointer();
 	void Aim();
 	float GetAimingMotion(float pointer) const;
@@ -114,7 +115,6 @@ private:
 	Remote m_Main, m_Second;
 	uint32_t m_nFieldButtons = 0; // bit n while input n is held whose press went to the fields
 	Point m_RadialPoint;
-	bool m_bPointerMoved = false; // since it was shown
 	bool m_bCursorMade = false;
 
 	float m_fAimArea = 1;    // 0.5 to 1: aiming begins the nearer to the middle

@@ -60,6 +60,7 @@ std::string ScreenTest::Type(const char *text)
 
 void ScreenTest::Point(float x, float y)
 {
+	fields.RestPointer(false);
 	fields.ProcessFieldMotion(pointerX = x, pointerY = y, 0);
 }
 

@@ -38,7 +38,9 @@ struct StateTest : ScreenTest
 TEST_F(StateTest, SignalsLeadFromPageToPageAndOut)
 {
 	PutAsset("xml", "pages", PAGES);
-	PutAsset("txt", "mainlayout", "fm.page(main)\nfm.new(ButtonField, play, 0, 0, 10, 10)\n");
+	PutAsset("txt", "mainlayout",
+	         "fm.page(main)\nfm.new(ButtonField, play, 0, 0, 10, 10)\n"
+	         "fm.new(ButtonField, more, 0, 20, 10, 10)\nfm.post(\"uimngr.signal(sound)\")\n");
 	ASSERT_TRUE(GetUIStateManager()->RunUIState("pages", 18));
 	EXPECT_TRUE(GetUIStateManager()->GetCurrentState()->field.Get()->GetChildByName("play"));
 
@@ -58,6 +60,12 @@ TEST_F(StateTest, SignalsLeadFromPageToPageAndOut)
 	Press(BUTTON_B); // the gamepad's way back
 	EXPECT_EQ(GetPage(), "main");
 	EXPECT_EQ(application.requested, -1);
+
+	Press(BUTTON_DOWN);
+	Press(BUTTON_A);
+	EXPECT_EQ(GetPage(), "sound");
+	Press(BUTTON_B);
+	EXPECT_EQ(fields.GetSelectedField()->GetFieldName(), std::string("more")) << "where the player left off";
 	Press(BUTTON_B);
 	EXPECT_EQ(GetPage(), "");
 	EXPECT_EQ(application.requested, 18);

@@ -1,11 +1,13 @@
 #include "game/screens/tests/GameFixture.h"
 
+#include "engine/app/KRPreferences.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/render/XFont.h"
 #include "engine/ui/CrawlerField.h"
 #include "engine/ui/FieldManager.h"
 #include "platform/console/ai.h"
 #include "platform/console/kpad.h"
+#include "platform/wii/VeltraneEngine.h"
 
 #include <algorithm>
 #include <functional>
@@ -66,10 +68,28 @@ TEST_F(GameTest, AVolumeIsHeardAtOnceAndThereAtTheNextStart)
 	ASSERT_EQ(game.GetPage(), "optionssound");
 	game.Press(KPADRight);
 	EXPECT_GT(gAudioManager->GetMusicVolume(), volume);
+	game.Click("rspeakertoggle");
+	EXPECT_EQ(gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER), 0);
 	game.Press(KPADB);
 	EXPECT_NEAR(gAudioManager->GetMusicVolume(), volume, 0.001f);
+	EXPECT_EQ(gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER), 1);
 	game.Press(KPADB);
 	EXPECT_EQ(game.GetPage(), "mainmenu");
+}
+
+TEST_F(GameTest, AClickMeansWhereThePointerIsAlsoAfterAKey)
+{
+	Game game;
+	game.Click("options");
+	game.Press(KPADB);
+	game.Run("quitbutton.help(mm_quit)");
+	game.Press(KPADDown);
+	EXPECT_TRUE(gFieldManager->GetRootField()->GetChildByName("messagefield")->IsFieldVisible());
+	EXPECT_EQ(gFieldManager->GetSelectedField()->GetFieldName(), std::string("quitbutton"));
+	EXPECT_FALSE(gVeltraneEngine->IsCursorVisible()) << "it would cover what the keys choose";
+	game.Press(KPADA, false);
+	EXPECT_EQ(game.GetPage(), "optionsmain");
+	EXPECT_TRUE(gVeltraneEngine->IsCursorVisible());
 }
 
 TEST_F(GameTest, BrokenPagesLeaveAWayBack)

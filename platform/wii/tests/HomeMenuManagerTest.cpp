@@ -1,6 +1,7 @@
 #include "platform/wii/HomeMenuManager.h"
 
 #include "engine/audio/KRAudioManager.h"
+#include "engine/audio/SoundSystem.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/UIStateManager.h"
@@ -80,6 +81,17 @@ TEST_F(HomeMenu, TheSoundPageComesBackAsItWas)
 	speaker.CreateFromText("optionssound.speaker");
 	EXPECT_EQ(speaker.ConvertToText(), "cyof");
 	Run("optionssound.rspk(cyon)");
+}
+
+TEST_F(HomeMenu, ALevelsMusicGoesOnAfterwards)
+{
+	gAudioManager->PlayMusic("mus_menu_trailer", 0, 1, 1, 0);
+	const int32_t music = gSoundSystem->GetCurrentMusicID();
+	ASSERT_NE(music, -1);
+	Open();
+	EXPECT_EQ(gSoundSystem->GetCurrentMusicID(), -1);
+	Press(KPADHome);
+	EXPECT_EQ(gSoundSystem->GetCurrentMusicID(), music);
 }
 
 TEST_F(HomeMenu, ScreensGetBackWhatTheyShowed)
