@@ -2,22 +2,43 @@
 
 #include <cstdio>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+
+namespace
+{
+struct Outcome
+{
+	int status;
+	std::string output;
+};
 
 // In a process of its own, where the sanitizers look at everything from the first line of main to the last destructor.
+Outcome RunProgram(const std::string &settings)
+{
+	std::FILE *program = popen((settings + " '" DISC_FOLDER "/../halvecs' 2>&1").c_str(), "r");
+	std::string output;
+	for (int letter; program && (letter = std::fgetc(program)) != EOF;)
+		output += static_cast<char>(letter);
+	return {program ? WEXITSTATUS(pclose(program)) : -1, output};
+}
+} // namespace
+
 TEST(Program, StartsAndEndsWithoutAComplaint)
 {
-	const std::filesystem::path folder = MakeTemporaryFolder();
-	const std::string picture = folder / "frame.png";
-	const std::string command = "HALVECS_SAVE='" + folder.string() + "' HALVECS_SHOT='5:" + picture +
-	                            "' HALVECS_FIXED_STEP=1 HALVECS_COMMANDS='10:app.quit()' '" DISC_FOLDER
-	                            "/../halvecs' 2>&1";
-	std::FILE *program = popen(command.c_str(), "r");
-	ASSERT_TRUE(program);
-	std::string output;
-	for (int letter; (letter = std::fgetc(program)) != EOF;)
-		output += static_cast<char>(letter);
-	EXPECT_EQ(pclose(program), 0);
+	const std::filesystem::path save = MakeTemporaryFolder();
+	const std::string picture = save / "frame.png";
+	const auto [status, output] = RunProgram("HALVECS_SAVE='" + save.string() + "' HALVECS_SHOT='5:" + picture +
+	                                         "' HALVECS_COMMANDS='10:app.quit()'");
+	EXPECT_EQ(status, 0);
 	EXPECT_EQ(output, "");
 	EXPECT_TRUE(std::filesystem::exists(picture));
-	std::filesystem::remove_all(folder);
+	std::filesystem::remove_all(save);
+}
+
+TEST(Program, WithoutOpenGLThereIsOneClearLine)
+{
+	const auto [status, output] = RunProgram("SDL_VIDEODRIVER=dummy");
+	EXPECT_EQ(status, 1);
+	EXPECT_TRUE(output.starts_with("This game needs a display with OpenGL 3.3: ")) << output;
+	EXPECT_EQ(output.find('\n'), output.size() - 1) << output;
 }

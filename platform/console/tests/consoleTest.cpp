@@ -122,15 +122,4 @@ TEST_F(Console, TheFixedClockMovesSixtyFramesToASecond)
 	EXPECT_EQ(OSGetTime() - start, 1000);
 }
 
-TEST(ConsoleDeathTest, WithoutOpenGLThereIsOneClearLine)
-{
-	GTEST_FLAG_SET(death_test_style, "threadsafe"); // a process that has no window yet
-	const auto start = []
-	{
-		setenv("SDL_VIDEODRIVER", "dummy", 1);
-		VIInit();
-	};
-	EXPECT_EXIT(start(), testing::ExitedWithCode(1), "^This game needs a display with OpenGL 3.3: [^\n]*\n$");
-}
-
 } // namespace
