@@ -17,12 +17,6 @@ void SendReportsToStandardOutput()
 }
 } // namespace
 
-// Their settings: a failed assertion is reported, too.
-extern "C" const char *__asan_default_options()
-{
-	return "handle_abort=1";
-}
-
 int main(int count, char **arguments)
 {
 	SendReportsToStandardOutput();
