@@ -354,8 +354,7 @@ const char *BaseApp::GetLanguageString(const char *key)
 
 std::string BaseApp::FillLanguageString(const char *key, const char *text)
 {
-	const char *found = GetLanguageString(key);
-	std::string filled = found ? found : key;
+	std::string filled = Translate(key);
 	if (const size_t place = filled.find("%s"); place != std::string::npos)
 		filled.replace(place, 2, text);
 	return filled;

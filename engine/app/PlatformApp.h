@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 
 class Field;
 class KRAssetManager;
@@ -31,6 +32,7 @@ public:
 	bool IsQuitting() const { return m_bQuit; }
 
 	virtual const char *GetLanguageString(const char *) { return nullptr; }
+	std::string Translate(const char *key); // a key that the language lacks stays as it is
 	virtual void MainLoop() {}
 	virtual void SetPauseFlag(bool) {}
 	virtual void UpdateAllFieldViewports() {}

@@ -379,8 +379,7 @@ std::string Field::Translate(const char *text, bool isKey)
 {
 	if (!text)
 		return "";
-	const char *translated = isKey && gBaseApp ? gBaseApp->GetLanguageString(text) : nullptr;
-	return translated ? translated : text;
+	return isKey && gBaseApp ? gBaseApp->Translate(text) : text;
 }
 
 void Field::Queue(const std::string &line)

@@ -182,8 +182,8 @@ int32_t NANDCheckResult(int32_t result, const char *fileName)
 	DiskErrorDisableSound(true);
 	if (isCorruptFile && fileName)
 		RemoveCorruptFile(fileName);
-	const char *text = gPlatformApp ? gPlatformApp->GetLanguageString(key) : nullptr;
-	NANDDisplayError(text ? text : key, isCorruptFile);
+	const std::string text = gPlatformApp ? gPlatformApp->Translate(key) : key;
+	NANDDisplayError(text.c_str(), isCorruptFile);
 	if (isCorruptFile)
 		OSShutdownSystem();
 	return result;

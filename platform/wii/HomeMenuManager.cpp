@@ -101,12 +101,6 @@ void ShowBaseField(bool show)
 	if (auto *field = dynamic_cast<Field *>(gCommander->FindCommandHandler("basefield")))
 		field->SetFieldVisible(show);
 }
-
-std::string Translate(const char *key)
-{
-	const char *text = gBaseApp->GetLanguageString(key);
-	return text ? text : key;
-}
 } // namespace
 
 // The menu over the darkened game
@@ -153,7 +147,7 @@ void HomeMenuManager::Picture::DrawLine(const char *key, float middle, uint32_t 
 {
 	if (!font)
 		return;
-	const std::string text = Translate(key);
+	const std::string text = gBaseApp->Translate(key);
 	const float height = static_cast<float>(font->GetScaledFontHeight()) / FieldManager::GetDisplayHeight();
 	font->DrawText(text.c_str(), static_cast<int32_t>(text.size()), {middle - height / 2, 0, 1, 1},
 	               XFONT_CENTER | XFONT_SINGLE_LINE, colour);
