@@ -385,7 +385,7 @@ std::string Field::Translate(const char *text, bool isKey)
 void Field::Queue(const std::string &line)
 {
 	if (gCommander && !line.empty())
-		gCommander->AddEvent(line.c_str(), 0, 0);
+		gCommander->AddEvent(line.c_str());
 }
 
 void Field::TellParent(const char *word) const

@@ -83,7 +83,7 @@ void Gesture::ProcessStatus(const KPADStatus *samples, uint32_t count)
 		++m_nCurrent;
 		if (m_nCurrent == std::size(m_Thresholds) || m_Thresholds[m_nCurrent].type == GT_NONE)
 		{
-			gCommander->AddEvent(m_sCommand.c_str(), 0u, 0);
+			gCommander->AddEvent(m_sCommand.c_str());
 			m_tNotBefore = now + QUIET_PERIOD;
 			m_nCurrent = 0;
 			m_bArmed = false;

@@ -211,7 +211,7 @@ void HomeMenuManager::Close()
 void HomeMenuManager::RestoreScreen()
 {
 	for (const std::string &line : std::exchange(m_RestoreLines, {}))
-		gCommander->AddEvent(line.c_str(), 0u, 0);
+		gCommander->AddEvent(line.c_str());
 }
 
 void HomeMenuManager::Update()

@@ -45,6 +45,5 @@ void MouseDevice::SendInputMouse(int32_t input, float value, bool analog)
 		return;
 	const char *object = binding->object.c_str(), *argument = binding->argument.c_str();
 	gCommander->AddEvent(binding->IsWholeCommand() ? StrFormat("%s.%s", object, argument)
-	                                               : StrFormat("%s.%.4s(%f)", object, argument, value),
-	                     0u, 0);
+	                                               : StrFormat("%s.%.4s(%f)", object, argument, value));
 }

@@ -37,7 +37,7 @@ constexpr int32_t MOST_OPTION = 20; // on the options' bars; a damaged file may 
 
 void Queue(const char *line)
 {
-	gCommander->AddEvent(line, 0u, 0);
+	gCommander->AddEvent(line);
 }
 
 // The input of a single button; -1 for none and for several.
