@@ -32,8 +32,7 @@ public:
 	uint32_t Play(bool autoRelease, bool = false);
 	uint32_t Pause(bool pause); // always 1. Ending the pause starts a sound that had not been played yet.
 	void Stop();
-	bool IsPlaying() const; // also while paused
-	bool IsPaused() const { return m_bPaused; }
+	bool IsPlaying() const;            // also while paused
 	void SetVolumeFloat(float volume); // 0 to 1, on top of the user's volumes; 3D sounds begin with 1, others with 0.5
 	void SetPosition(float x, float y, float z);
 	void SetReverb(float level); // above 0 an echo follows; set it before playing
@@ -41,7 +40,6 @@ public:
 	void SetProtected(bool on) { m_bProtected = on; }
 
 	int32_t GetSoundID() const { return m_nSoundID; }
-	float GetVolume() const { return m_fVolume; }
 	float GetMinDistance() const { return m_fMinDistance; } // full loudness up to here
 	float GetMaxDistance() const { return m_fMaxDistance; } // silence from here on
 

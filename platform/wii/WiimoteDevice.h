@@ -76,8 +76,7 @@ public:
 	bool m_bSecondMayJoin = false;   // a squad mate is free for a second player
 	bool m_bSecondJoined = false;
 	bool m_bRadialMenuOpen = false; // the pointer chooses in it, and the second player has to wait
-	bool m_bReticlesShown = false;
-	bool m_bCentreLock = false; // GetCursorPos answers the screen's centre
+	bool m_bCentreLock = false;     // GetCursorPos answers the screen's centre
 
 private:
 	struct Remote
