@@ -4,6 +4,7 @@
 #include "engine/app/TimeManager.h"
 #include "engine/audio/SoundInfo.h"
 #include "engine/audio/SoundSystem.h"
+#include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/foundation/Random.h"
@@ -265,9 +266,9 @@ bool KRAudioManager::ShouldPlayLowPrioritySound(float x, float y, float z, float
 	const uint32_t total = m_pSoundSystem->CountTotalSoundPlayers();
 	if (free < total / 4)
 		return false;
-	const KRVECTOR3 way = (KRVECTOR3{x, y, z} - m_vListener) * 0.002f;
-	const float squared = way.x * way.x + way.y * way.y + way.z * way.z;
-	return squared <= 0 || loudness / squared >= (free < total / 2 ? 0.5f : 0.25f);
+	const KRVECTOR3 place{x, y, z};
+	const float distance = 0.002f * Vec3Distance(&place, &m_vListener);
+	return distance <= 0 || loudness / (distance * distance) >= (free < total / 2 ? 0.5f : 0.25f);
 }
 
 void KRAudioManager::StopAllSounds(bool stopMusic)
