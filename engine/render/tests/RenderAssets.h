@@ -5,12 +5,11 @@
 #include "engine/render/MaterialManager.h"
 #include "engine/render/TextureManager.h"
 #include "platform/console/gx.h"
+#include "platform/console/tests/Colour.h"
 #include "platform/console/vi.h"
 #include "tests/TestFolders.h"
 
-#include <cstdlib>
 #include <fstream>
-#include <ostream>
 #include <string>
 
 // The bytes of a texture asset whose texels are all alike.
@@ -78,18 +77,6 @@ public:
 	std::unique_ptr<TextureManager> m_pTextures;
 	std::unique_ptr<MaterialManager> m_pMaterials;
 };
-
-// The same but for rounding
-inline bool LooksLike(const GXColor &seen, const GXColor &expected)
-{
-	return std::abs(seen.r - expected.r) <= 2 && std::abs(seen.g - expected.g) <= 2 &&
-	       std::abs(seen.b - expected.b) <= 2;
-}
-
-inline void PrintTo(const GXColor &color, std::ostream *out)
-{
-	*out << int(color.r) << ' ' << int(color.g) << ' ' << int(color.b);
-}
 
 // A renderer with a picture to draw into.
 class TestPicture

@@ -1,18 +1,12 @@
 #include "platform/console/gx.h"
 #include "platform/console/gxtexture.h"
+#include "platform/console/tests/Colour.h"
 #include "platform/console/tests/WindowPixel.h"
 #include "platform/console/vi.h"
 
 #include <cmath>
-#include <cstdlib>
 #include <gtest/gtest.h>
-#include <ostream>
 #include <vector>
-
-void PrintTo(const GXColor &color, std::ostream *out)
-{
-	*out << int(color.r) << ' ' << int(color.g) << ' ' << int(color.b);
-}
 
 namespace
 {
@@ -20,12 +14,6 @@ namespace
 using enum GXTevInput;
 
 constexpr GXColor BLACK{0, 0, 0, 255}, WHITE{255, 255, 255, 255};
-
-// The same but for rounding
-bool Near(const GXColor &a, const GXColor &b)
-{
-	return std::abs(a.r - b.r) <= 2 && std::abs(a.g - b.g) <= 2 && std::abs(a.b - b.b) <= 2;
-}
 
 // A texture of one colour
 struct PlainTexture
@@ -129,7 +117,7 @@ TEST_F(Gx, CombinesStagesAsWorkedOutByHand)
 	{
 		SetStages(test.stages);
 		DrawSquare();
-		EXPECT_PRED2(Near, Middle(), test.expected) << test.name;
+		EXPECT_PRED2(LooksLike, Middle(), test.expected) << test.name;
 	}
 }
 
@@ -155,7 +143,7 @@ TEST_F(Gx, BlendsWithThePicture)
 		SetStages({{NONE, NONE, NONE, {ZERO, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, KONST}, 0, GXTevHalf}});
 		GXSetTevKColor(0, {200, 100, 50, 128});
 		DrawSquare();
-		EXPECT_PRED2(Near, Middle(), test.expected) << test.source << ' ' << test.destination;
+		EXPECT_PRED2(LooksLike, Middle(), test.expected) << test.source << ' ' << test.destination;
 	}
 }
 
@@ -207,7 +195,7 @@ TEST_F(Gx, FogThickensWithDistance)
 	for (const auto &test : cases)
 	{
 		DrawSquare(test.distance, -test.distance);
-		EXPECT_PRED2(Near, Middle(), test.expected) << test.distance;
+		EXPECT_PRED2(LooksLike, Middle(), test.expected) << test.distance;
 	}
 }
 
@@ -253,7 +241,7 @@ TEST_F(Gx, LightsFollowTheirCurves)
 		GXLoadLightObjImm(light, 2);
 		GXDrawIndexed(GXTriangleFan, indices, 4);
 		const GXColor expected{uint8_t(200 * test.expected), uint8_t(100 * test.expected), 0};
-		EXPECT_PRED2(Near, Middle(), expected) << test.name;
+		EXPECT_PRED2(LooksLike, Middle(), expected) << test.name;
 	}
 }
 
@@ -288,10 +276,10 @@ TEST_F(Gx, TheDisplayGetsTheFrameAtItsBrightness)
 	DrawSquare();
 	GXSetCopyFilter({4, 4, 8, 0, 8, 4, 4}); // half of 64
 	GXCopyDisp();
-	EXPECT_PRED2(Near, ReadWindowMiddle(), (GXColor{50, 100, 25}));
+	EXPECT_PRED2(LooksLike, ReadWindowMiddle(), (GXColor{50, 100, 25}));
 	GXSetCopyFilter({14, 14, 24, 24, 24, 14, 14});
 	GXCopyDisp();
-	EXPECT_PRED2(Near, ReadWindowMiddle(), (GXColor{0, 30, 80})); // the second frame is empty
+	EXPECT_PRED2(LooksLike, ReadWindowMiddle(), (GXColor{0, 30, 80})); // the second frame is empty
 }
 
 TEST_F(Gx, DrawsFromArraysAsTheyAreWhenTheyAreSet)
@@ -340,7 +328,7 @@ TEST_F(Gx, SmallPicturesComeFromSmallerLevels)
 	SetStages({{0, 0, NONE, {ZERO, ZERO, ZERO, TEXC}, {ZERO, ZERO, ZERO, ONE}}});
 	GXSetViewport(312, 220, 16, 16, 0, 1); // a quarter of the size: the third level, but for the sharpening
 	DrawSquare();
-	EXPECT_PRED2(Near, Middle(), (GXColor{100, 100, 100}));
+	EXPECT_PRED2(LooksLike, Middle(), (GXColor{100, 100, 100}));
 }
 
 TEST(GxTexture, DecodesEveryFormat)

@@ -2,27 +2,11 @@
 #include "engine/render/tests/RenderAssets.h"
 #include "platform/console/tests/WindowPixel.h"
 
-#include <cstdlib>
 #include <gtest/gtest.h>
-#include <ostream>
 #include <vector>
 
 namespace
 {
-
-struct Near
-{
-	GXColor expected;
-	bool operator==(const GXColor &color) const
-	{
-		return std::abs(color.r - expected.r) <= 2 && std::abs(color.g - expected.g) <= 2 &&
-		       std::abs(color.b - expected.b) <= 2;
-	}
-	friend void PrintTo(const Near &near, std::ostream *out)
-	{
-		*out << int(near.expected.r) << ' ' << int(near.expected.g) << ' ' << int(near.expected.b);
-	}
-};
 
 class Video : public testing::Test
 {
@@ -61,7 +45,7 @@ TEST_F(Video, BrightnessFollowsThePreference)
 		GXSetCopyClear({100, 100, 100, 0});
 		GXCopyDisp();
 		GXCopyDisp();
-		EXPECT_EQ((Near{{test.shown, test.shown, test.shown}}), ReadWindowMiddle()) << test.preference;
+		EXPECT_PRED2(LooksLike, ReadWindowMiddle(), (GXColor{test.shown, test.shown, test.shown})) << test.preference;
 	}
 }
 
@@ -70,14 +54,14 @@ TEST_F(Video, ThePointerStandsWhereItPoints)
 	ASSERT_GE(m_Device.InitAnimatedCursor("pointer", 64, 64, 64, 0), 0);
 	m_Device.SetCursorPosition(0.5f, 0.5f); // 480, 114; the hot spot moves it 32 pixels to the left
 	m_Device.DoneRender();
-	EXPECT_EQ((Near{{0, 0, 0}}), GXPeekPixel(448, 114)) << "still hidden";
+	EXPECT_PRED2(LooksLike, GXPeekPixel(448, 114), (GXColor{0, 0, 0})) << "still hidden";
 	m_Device.SetCursorVisible(true);
 	m_Device.DoneRender();
 	for (const int x : {433, 463})
-		EXPECT_EQ((Near{{255, 200, 0}}), GXPeekPixel(uint32_t(x), 114)) << x;
+		EXPECT_PRED2(LooksLike, GXPeekPixel(uint32_t(x), 114), (GXColor{255, 200, 0})) << x;
 	for (const int x : {430, 466})
-		EXPECT_EQ((Near{{0, 0, 0}}), GXPeekPixel(uint32_t(x), 114)) << x;
-	EXPECT_EQ((Near{{0, 0, 0}}), GXPeekPixel(448, 132));
+		EXPECT_PRED2(LooksLike, GXPeekPixel(uint32_t(x), 114), (GXColor{0, 0, 0})) << x;
+	EXPECT_PRED2(LooksLike, GXPeekPixel(448, 132), (GXColor{0, 0, 0}));
 }
 
 TEST_F(Video, MovieFramesGetTheirColours)
@@ -95,9 +79,9 @@ TEST_F(Video, MovieFramesGetTheirColours)
 		m_Device.THPGXYuv2RgbSetup();
 		m_Device.THPGXYuv2RgbDraw(y.data(), u.data(), v.data(), 0.25f, 0.25f, 6, 4, 0.75f, 0.75f);
 		m_Device.THPGXRestore();
-		EXPECT_EQ((Near{test.expected}), GXPeekPixel(320, 228)) << int(test.y);
+		EXPECT_PRED2(LooksLike, GXPeekPixel(320, 228), test.expected) << int(test.y);
 	}
-	EXPECT_EQ((Near{{0, 0, 0}}), GXPeekPixel(100, 228)) << "outside of its rectangle";
+	EXPECT_PRED2(LooksLike, GXPeekPixel(100, 228), (GXColor{0, 0, 0})) << "outside of its rectangle";
 }
 
 TEST_F(Video, AnyErrorTextCanBeShown)
