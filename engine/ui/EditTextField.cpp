@@ -176,7 +176,7 @@ int32_t EditTextField::FieldMenu(int32_t action, int32_t value)
 
 int32_t EditTextField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float x, float, float)
 {
-	if (code != 0 || !(held & SELECT_HELD))
+	if (!IsClick(code, held))
 		return 0;
 	if (m_bEditing) // the first click keeps what is selected, so that typing replaces it
 		m_nSelectionStart = m_nSelectionEnd =

@@ -28,6 +28,16 @@ enum MenuAction : int32_t
 constexpr uint32_t SELECT_HELD = 1;
 constexpr uint32_t POINTER_INSIDE = 0x80000000; // the pointer is over the field that is asked
 
+constexpr bool IsClick(uint32_t code, uint32_t held)
+{
+	return code == 0 && held & SELECT_HELD;
+}
+
+constexpr bool IsAccept(int32_t action)
+{
+	return action == MENU_ACCEPT || action == MENU_ACCEPT_TOO;
+}
+
 constexpr int32_t KEY_ESCAPE = 27;
 
 class XFont;

@@ -261,7 +261,7 @@ int32_t HalvecsStartScreen::FieldKey(int32_t pressed, int32_t)
 
 int32_t HalvecsStartScreen::FieldMenu(int32_t action, int32_t value)
 {
-	if (action != MENU_ACCEPT && action != MENU_ACCEPT_TOO)
+	if (!IsAccept(action))
 		return ImageField::FieldMenu(action, value);
 	if (!m_bMayAccept)
 		return 1;
