@@ -194,7 +194,6 @@ void BaseField::StopMovie()
 {
 	if (!m_pMovie)
 		return;
-	m_pMovie->Stop();
 	m_pMovie->ReleaseMovie();
 	m_pMovie->SetFieldVisible(false);
 }
