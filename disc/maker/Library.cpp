@@ -12,7 +12,6 @@
 #include <map>
 #include <set>
 #include <vector>
-#include <zlib.h>
 
 namespace
 {
@@ -52,14 +51,11 @@ void MakeLevelIndex(DiscWriter &disc)
 		contents.m_Records.push_back(
 		    {file.filename(), static_cast<uint32_t>(offset), static_cast<uint32_t>(data.size() - offset), 0});
 	}
-	std::string packed(compressBound(data.size()), 0);
-	uLongf packedSize = packed.size();
-	compress(reinterpret_cast<Bytef *>(packed.data()), &packedSize, reinterpret_cast<const Bytef *>(data.data()),
-	         data.size());
+	const std::string packed = Pack(data);
 
 	const std::string path = disc.GetPath("bdi", LEVEL);
 	KRFile file(path.c_str(), "wb");
-	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), static_cast<uint32_t>(packedSize)};
+	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), static_cast<uint32_t>(packed.size())};
 	const bool written = WriteKRString(&file, LEVEL) && contents.Write(&file) && WriteUInt32(&file, sizes, 2) != 0 &&
 	                     WriteBuffer(&file, packed.data(), sizes[1]) == sizes[1];
 	if (!file.Close() || !written)
