@@ -27,12 +27,6 @@ std::vector<std::filesystem::path> ListFiles(const DiscWriter &disc)
 	std::sort(files.begin(), files.end());
 	return files;
 }
-
-std::string GetKind(const std::filesystem::path &file)
-{
-	const std::string extension = file.extension();
-	return extension.substr(extension.empty() ? 0 : 1);
-}
 } // namespace
 
 void MakeLevelIndex(DiscWriter &disc)
@@ -43,7 +37,7 @@ void MakeLevelIndex(DiscWriter &disc)
 	std::string data;
 	for (const std::filesystem::path &file : ListFiles(disc))
 	{
-		if (!kinds.contains(GetKind(file)))
+		if (!kinds.contains(ExtractFileExtension(file.c_str())))
 			continue;
 		std::ifstream stream(disc.GetFolder() / file, std::ios::binary);
 		const size_t offset = data.size();
@@ -72,9 +66,8 @@ void MakeLibrary(DiscWriter &disc)
 		if (const auto [other, isNew] = known.emplace(name, file); !isNew)
 			GiveUp(file, ("has the same kind and name as " + other->second.string()).c_str());
 
-		// The path of the root is "./": a library that is read back knows no empty one.
-		const std::string path = "./" + file.parent_path().string() + (file.has_parent_path() ? "/" : "");
-		library.ProvideVolume(GetKind(file).c_str(), path.c_str())->AddStreamElement(file.c_str(), true);
+		const std::string kind = ExtractFileExtension(file.c_str()), folder = file.parent_path() / "";
+		library.ProvideVolume(kind.c_str(), folder.c_str())->AddStreamElement(file.c_str(), true);
 	}
 
 	const KRURL locator("data1.bin");
