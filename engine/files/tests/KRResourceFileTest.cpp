@@ -12,7 +12,7 @@ using namespace std::string_literals;
 
 namespace
 {
-// A resource that refers to another one of its package, which no class of the engine does yet when it is written.
+// A resource that refers to another one of its package. The engine reads such references, but writes none.
 class LinkedResource : public KRResource
 {
 public:
@@ -56,7 +56,7 @@ KRResourcePackage *Load(const std::string &bytes)
 	return LoadResource<KRResourcePackage>(bytes, KRRESOURCE_PACKAGE);
 }
 
-// The scene classes bring the maker of zones; these tests put theirs in its place.
+// The engine has no zones yet: these tests bring a class of that type.
 class KRResourceFileTest : public testing::Test
 {
 protected:
