@@ -92,8 +92,6 @@ BaseApp::~BaseApp()
 	m_pConstants.reset();
 	m_pThreads.reset();
 	gBaseApp = nullptr;
-	if (m_pCommander)
-		m_pCommander->UnregisterCommandHandler(this);
 }
 
 void BaseApp::InitLanguageStrings()
@@ -283,11 +281,10 @@ void BaseApp::SetPauseFlag(bool pause)
 }
 
 // Closed fields may be in the middle of their own event.
-void BaseApp::CloseField(FieldHandle &field)
+void BaseApp::CloseField(const FieldHandle &field)
 {
 	if (field.Get())
 		field.Get()->DeleteLater();
-	field = FieldHandle();
 }
 
 PopupMessageField *BaseApp::ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand,
@@ -308,8 +305,7 @@ PopupMessageField *BaseApp::ShowMessage(const char *text, bool isKey, bool butto
 void BaseApp::SetPopupMessage(PopupMessageField *message)
 {
 	CloseField(m_PopupMessage);
-	if (message)
-		m_PopupMessage = FieldHandle(message);
+	m_PopupMessage = message;
 }
 
 PopupMessageField *BaseApp::GetPopupMessage() const

@@ -113,7 +113,7 @@ protected:
 	std::unique_ptr<Environment> m_pEnvironment;
 	FieldHandle m_PauseMenu; // the game's, closed when the pause ends
 
-	static void CloseField(FieldHandle &field);
+	static void CloseField(const FieldHandle &field);
 	Field *GetConsole() const { return m_pConsole; }
 	virtual void UpdateHomeMenu() {} // within the drawing of a frame, before the fields
 
