@@ -527,7 +527,7 @@ bool FindClosestPointOnLineSegment(const KRVECTOR3 *point, const KRVECTOR3 *segS
 }
 
 bool SegmentIntersectsSegment(const KRVECTOR3 *a0, const KRVECTOR3 *a1, const KRVECTOR3 *b0, const KRVECTOR3 *b1,
-                              KRVECTOR3 *out, float *tA, float *tB)
+                              KRVECTOR3 *out, float *tA, float *tB, bool)
 {
 	const auto cross = [](const KRVECTOR3 &u, const KRVECTOR3 &v) { return u.x * v.y - u.y * v.x; };
 	const KRVECTOR3 a = *a1 - *a0;

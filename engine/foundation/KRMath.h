@@ -92,7 +92,7 @@ bool FindClosestPointOnLineSegment(const KRVECTOR3 *point, const KRVECTOR3 *segS
                                    KRVECTOR3 *out, float *t);
 // Seen from above. Segments that only share an end do not cross. out, tA and tB may be null.
 bool SegmentIntersectsSegment(const KRVECTOR3 *a0, const KRVECTOR3 *a1, const KRVECTOR3 *b0, const KRVECTOR3 *b1,
-                              KRVECTOR3 *out, float *tA, float *tB);
+                              KRVECTOR3 *out, float *tA, float *tB, bool);
 
 // The turns at a limb's root and joint that bring its end to the target, or stretch it towards one out of reach.
 void ComputeRotationOffsets(const KRVECTOR3 &root, const KRVECTOR3 &joint, const KRVECTOR3 &end,

@@ -358,7 +358,7 @@ TEST(KRMath, SegmentsCrossSeenFromAbove)
 	for (const auto &[what, a0, a1, b0, b1, crosses] : cases)
 	{
 		KRVECTOR3 point;
-		EXPECT_EQ(SegmentIntersectsSegment(&a0, &a1, &b0, &b1, &point, nullptr, nullptr), crosses) << what;
+		EXPECT_EQ(SegmentIntersectsSegment(&a0, &a1, &b0, &b1, &point, nullptr, nullptr, false), crosses) << what;
 		if (crosses)
 		{
 			EXPECT_TRUE(IsNear(point, {1, 1, 0})) << what;
