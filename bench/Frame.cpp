@@ -2,7 +2,7 @@
 // lights and fog, 30,000 triangles in 300 draws. The same frames are then drawn with OpenGL's calls made empty, which
 // leaves our own share, and the blocks of memory that a frame asks for are counted.
 //
-//     SDL_VIDEODRIVER=offscreen HALVECS_DISC=disc HALVECS_SHOT=2:ground.png bench_Frame
+//     SDL_VIDEODRIVER=offscreen HALVECS_SHOT=2:ground.png bench_Frame
 
 #include "engine/files/KRAssetManager.h"
 #include "engine/foundation/KRMath.h"

@@ -27,6 +27,7 @@ fi
 build() {
 	folder=$1 type=$2
 	shift 2
+	mkdir -p "$folder"
 	[ -f "$folder/build.ninja" ] || cmake -G Ninja -S . -B "$folder" -DCMAKE_BUILD_TYPE="$type" >"$folder.log" 2>&1 || {
 		cat "$folder.log" >&2
 		exit 1

@@ -82,7 +82,7 @@ Wave Shaker()
 	return Fade(Shape(HighPass(Noise(0.09f), 5000), [](float t) { return Fall(t, 0.12f); }), 0.012f, 0.01f);
 }
 
-Stage::Stage(float seconds) : m_Left(static_cast<size_t>(seconds * SYNTH_RATE)), m_Right(m_Left), m_Hall(m_Left) {}
+Stage::Stage(float seconds) : m_Left(Samples(seconds)), m_Right(m_Left), m_Hall(m_Left) {}
 
 void Stage::Play(const Wave &wave, float at, float gain, float place, float hall)
 {

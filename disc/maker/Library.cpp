@@ -12,7 +12,6 @@
 #include <map>
 #include <set>
 #include <vector>
-#include <zlib.h>
 
 namespace
 {
@@ -28,12 +27,6 @@ std::vector<std::filesystem::path> ListFiles(const DiscWriter &disc)
 	std::sort(files.begin(), files.end());
 	return files;
 }
-
-std::string GetKind(const std::filesystem::path &file)
-{
-	const std::string extension = file.extension();
-	return extension.substr(extension.empty() ? 0 : 1);
-}
 } // namespace
 
 void MakeLevelIndex(DiscWriter &disc)
@@ -44,7 +37,7 @@ void MakeLevelIndex(DiscWriter &disc)
 	std::string data;
 	for (const std::filesystem::path &file : ListFiles(disc))
 	{
-		if (!kinds.contains(GetKind(file)))
+		if (!kinds.contains(ExtractFileExtension(file.c_str())))
 			continue;
 		std::ifstream stream(disc.GetFolder() / file, std::ios::binary);
 		const size_t offset = data.size();
@@ -52,14 +45,11 @@ void MakeLevelIndex(DiscWriter &disc)
 		contents.m_Records.push_back(
 		    {file.filename(), static_cast<uint32_t>(offset), static_cast<uint32_t>(data.size() - offset), 0});
 	}
-	std::string packed(compressBound(data.size()), 0);
-	uLongf packedSize = packed.size();
-	compress(reinterpret_cast<Bytef *>(packed.data()), &packedSize, reinterpret_cast<const Bytef *>(data.data()),
-	         data.size());
+	const std::string packed = Pack(data);
 
 	const std::string path = disc.GetPath("bdi", LEVEL);
 	KRFile file(path.c_str(), "wb");
-	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), static_cast<uint32_t>(packedSize)};
+	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), static_cast<uint32_t>(packed.size())};
 	const bool written = WriteKRString(&file, LEVEL) && contents.Write(&file) && WriteUInt32(&file, sizes, 2) != 0 &&
 	                     WriteBuffer(&file, packed.data(), sizes[1]) == sizes[1];
 	if (!file.Close() || !written)
@@ -76,9 +66,8 @@ void MakeLibrary(DiscWriter &disc)
 		if (const auto [other, isNew] = known.emplace(name, file); !isNew)
 			GiveUp(file, ("has the same kind and name as " + other->second.string()).c_str());
 
-		// The path of the root is "./": a library that is read back knows no empty one.
-		const std::string path = "./" + file.parent_path().string() + (file.has_parent_path() ? "/" : "");
-		library.ProvideVolume(GetKind(file).c_str(), path.c_str())->AddStreamElement(file.c_str(), true);
+		const std::string kind = ExtractFileExtension(file.c_str()), folder = file.parent_path() / "";
+		library.ProvideVolume(kind.c_str(), folder.c_str())->AddStreamElement(file.c_str(), true);
 	}
 
 	const KRURL locator("data1.bin");

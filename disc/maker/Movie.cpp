@@ -191,7 +191,7 @@ std::vector<int16_t> PlayMusic()
 
 	const auto master = [&](Wave &side)
 	{
-		side.resize(static_cast<size_t>(LENGTH * SYNTH_RATE));
+		side.resize(Samples(LENGTH));
 		side = Fade(side, 1.5f, 1.5f);
 	};
 	master(stage.m_Left);

@@ -57,7 +57,7 @@ Wave MenuAnswer(float first, float second)
 // The air itself: a jump in pressure, and the pull that follows.
 Wave Blast(float seconds)
 {
-	const Wave jump(static_cast<size_t>(10 * seconds * SYNTH_RATE), 1);
+	const Wave jump(Samples(10 * seconds), 1);
 	return Shape(jump, [=](float t) { return (1 - t / seconds) * std::exp(-t / seconds); });
 }
 
@@ -167,7 +167,7 @@ Wave Truck()
 {
 	constexpr int CYLINDERS = 6, ROUNDS = 16;
 	constexpr float BEAT = 1 / 42.0f;
-	Wave engine(static_cast<size_t>(BEAT * CYLINDERS * ROUNDS * SYNTH_RATE));
+	Wave engine(Samples(BEAT * CYLINDERS * ROUNDS));
 	const Wave chance = Noise(0.01f);
 	for (int i = 0; i < CYLINDERS * ROUNDS; ++i)
 	{

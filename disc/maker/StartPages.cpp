@@ -116,22 +116,23 @@ public:
 	Sign(Picture &picture, float x, float y) : m_Picture(picture), m_fX(x), m_fY(y) {}
 
 	template <typename Shape>
-	void Add(const KRCOLORVALUE &colour, float reach, const Shape &shape)
+	void Add(const KRCOLORVALUE &colour, const Shape &shape)
 	{
-		Draw(m_Picture, m_fX - reach, m_fY - reach, m_fX + reach, m_fY + reach, colour,
+		constexpr float REACH = 130; // no sign is larger
+		Draw(m_Picture, m_fX - REACH, m_fY - REACH, m_fX + REACH, m_fY + REACH, colour,
 		     [&](float x, float y) { return shape(x - m_fX, y - m_fY); });
 	}
 	void AddBox(const KRCOLORVALUE &colour, float x, float y, float width, float height, float radius)
 	{
-		Add(colour, 130, [&](float px, float py) { return RoundedBox(px - x, py - y, width / 2, height / 2, radius); });
+		Add(colour, [&](float px, float py) { return RoundedBox(px - x, py - y, width / 2, height / 2, radius); });
 	}
 	void AddLine(float fromX, float fromY, float toX, float toY, float width = 6)
 	{
-		Add(INK, 130, [&](float x, float y) { return Line(x, y, fromX, fromY, toX, toY, width); });
+		Add(INK, [&](float x, float y) { return Line(x, y, fromX, fromY, toX, toY, width); });
 	}
 	void AddDisc(const KRCOLORVALUE &colour, float x, float y, float radius)
 	{
-		Add(colour, 130, [&](float px, float py) { return std::hypot(px - x, py - y) - radius; });
+		Add(colour, [&](float px, float py) { return std::hypot(px - x, py - y) - radius; });
 	}
 
 private:
@@ -142,7 +143,7 @@ private:
 void DrawClock(Sign sign)
 {
 	sign.AddDisc(SAND, 0, 0, 44);
-	sign.Add(INK, 44, [](float x, float y) { return std::abs(std::hypot(x, y) - 24) - 3; });
+	sign.Add(INK, [](float x, float y) { return std::abs(std::hypot(x, y) - 24) - 3; });
 	sign.AddLine(0, 0, 0, -14, 5);
 	sign.AddLine(0, 0, 10, 5, 5);
 }
@@ -169,7 +170,7 @@ void DrawMouse(Sign sign)
 {
 	sign.AddBox(INK, 0, 0, 92, 140, 46);
 	sign.AddBox(WHITE, 0, 0, 80, 128, 40);
-	sign.Add(SAND, 70, [](float x, float y) { return std::max({RoundedBox(x, y, 40, 64, 40), x + 3, y + 12}); });
+	sign.Add(SAND, [](float x, float y) { return std::max({RoundedBox(x, y, 40, 64, 40), x + 3, y + 12}); });
 	sign.AddLine(0, -60, 0, -14);
 	sign.AddLine(-38, -12, 38, -12);
 }
@@ -199,8 +200,8 @@ void DrawGamepad(Sign sign)
 		const float middle = RoundedBox(x, y + 8, 76, 40, 36);
 		return std::min(middle, Line(std::abs(x), y, 58, 4, 76, 44, 52));
 	};
-	sign.Add(INK, 120, body);
-	sign.Add(WHITE, 120, [&](float x, float y) { return body(x, y) + 6; });
+	sign.Add(INK, body);
+	sign.Add(WHITE, [&](float x, float y) { return body(x, y) + 6; });
 	sign.AddBox(INK, -46, -8, 34, 11, 2);
 	sign.AddBox(INK, -46, -8, 11, 34, 2);
 	sign.AddDisc(SAND, 46, 8, 10);

@@ -8,11 +8,6 @@ namespace
 {
 constexpr float TURN = 2 * std::numbers::pi_v<float>;
 
-size_t Samples(float seconds)
-{
-	return static_cast<size_t>(std::lround(seconds * SYNTH_RATE));
-}
-
 float TimeOf(size_t sample)
 {
 	return static_cast<float>(sample) / SYNTH_RATE;
@@ -50,6 +45,11 @@ Wave Filter(Wave wave, Band band, float pitch, float resonance)
 	return wave;
 }
 } // namespace
+
+size_t Samples(float seconds)
+{
+	return static_cast<size_t>(std::lround(seconds * SYNTH_RATE));
+}
 
 Wave Noise(float seconds)
 {

@@ -37,20 +37,19 @@ KRCOLORVALUE Sand(float u, float v)
 KRCOLORVALUE Concrete(float u, float v)
 {
 	// Cast in forms: a seam around each panel, and four holes where the forms were tied.
-	const float toEdge = std::min(std::min(u, 1 - u), std::min(v, 1 - v));
-	const float toHole = std::hypot(std::abs(u - 0.5f) - 0.28f, std::abs(v - 0.5f) - 0.28f);
-	const auto height = [](float x, float y)
+	const auto toEdge = [](float x, float y) { return std::min(std::min(x, 1 - x), std::min(y, 1 - y)); };
+	const auto toHole = [](float x, float y)
+	{ return std::hypot(std::abs(x - 0.5f) - 0.28f, std::abs(y - 0.5f) - 0.28f); };
+	const auto height = [&](float x, float y)
 	{
-		const float edge = std::min(std::min(x, 1 - x), std::min(y, 1 - y));
-		const float hole = std::hypot(std::abs(x - 0.5f) - 0.28f, std::abs(y - 0.5f) - 0.28f);
-		return Step(0.002f, 0.010f, edge) + Step(0.010f, 0.018f, hole) + 0.30f * Clouds(x, y, 24, 3, 21) +
-		       0.7f * Step(0.03f, 0.10f, Spots(x, y, 13, 22));
+		return Step(0.002f, 0.010f, toEdge(x, y)) + Step(0.010f, 0.018f, toHole(x, y)) +
+		       0.30f * Clouds(x, y, 24, 3, 21) + 0.7f * Step(0.03f, 0.10f, Spots(x, y, 13, 22));
 	};
 	const KRCOLORVALUE dark{0.50f, 0.50f, 0.48f, 1}, light{0.68f, 0.67f, 0.63f, 1};
 	const float stain = 0.55f + 0.55f * Clouds(u, v, 3, 5, 23) + 0.07f * Noise(u, v, 30, 2, 24);
 	KRCOLORVALUE colour = Shade(Mix(dark, light, stain), Relief(height, u, v, 0.10f));
-	colour = Shade(colour, 0.72f + 0.28f * Step(0.0f, 0.007f, toEdge));
-	return Shade(colour, 0.70f + 0.30f * Step(0.006f, 0.016f, toHole));
+	colour = Shade(colour, 0.72f + 0.28f * Step(0.0f, 0.007f, toEdge(u, v)));
+	return Shade(colour, 0.70f + 0.30f * Step(0.006f, 0.016f, toHole(u, v)));
 }
 
 KRCOLORVALUE Wood(float u, float v)
@@ -87,30 +86,25 @@ KRCOLORVALUE Metal(float u, float v)
 {
 	// Two painted plates above each other, riveted along their edges.
 	const float plateV = v * 2 - std::floor(v * 2);
-	const float toSeam = std::min(std::min(u, 1 - u), std::min(plateV, 1 - plateV) / 2);
-	const auto toRivet = [](float x, float y)
-	{
-		const float row = y * 2 - std::floor(y * 2); // rivets sit above and below each seam
-		const float fromSeam = std::abs(std::min(row, 1 - row) / 2 - 0.035f);
-		return std::hypot(std::abs(x * 8 - std::floor(x * 8) - 0.5f) / 8, fromSeam);
-	};
+	const auto toLevelSeam = [](float y) { return std::abs(y * 2 - std::round(y * 2)) / 2; };
+	const auto toSeam = [&](float x, float y) { return std::min(std::min(x, 1 - x), toLevelSeam(y)); };
+	const auto toRivet = [&](float x, float y) // above and below each seam
+	{ return std::hypot(std::abs(x * 8 - std::floor(x * 8) - 0.5f) / 8, toLevelSeam(y) - 0.035f); };
 	const auto height = [&](float x, float y)
 	{
-		const float row = y * 2 - std::floor(y * 2);
-		const float seam = std::min(std::min(x, 1 - x), std::min(row, 1 - row) / 2);
-		return 2.2f * Step(0.001f, 0.008f, seam) + 2.0f * Step(0.013f, 0.005f, toRivet(x, y)) +
+		return 2.2f * Step(0.001f, 0.008f, toSeam(x, y)) + 2.0f * Step(0.013f, 0.005f, toRivet(x, y)) +
 		       0.25f * Clouds(x, y, 6, 3, 41);
 	};
 	const KRCOLORVALUE paint{0.36f, 0.40f, 0.34f, 1}, faded{0.46f, 0.49f, 0.42f, 1}, bare{0.60f, 0.59f, 0.56f, 1},
 	    rust{0.45f, 0.31f, 0.21f, 1};
 	KRCOLORVALUE colour = Mix(paint, faded, 0.45f + 0.5f * Clouds(u, v, 2, 4, 42) + 0.08f * Noise(u, v, 80, 3, 43));
 	// The paint has chipped where boots and crates touch the edges, and rain has run down from there.
-	const float chips = Clouds(u, v, 12, 4, 44) + 0.55f * Step(0.05f, 0.0f, toSeam);
+	const float chips = Clouds(u, v, 12, 4, 44) + 0.55f * Step(0.05f, 0.0f, toSeam(u, v));
 	colour = Mix(colour, rust, 0.22f * Step(0.15f, 0.7f, Noise(u, v, 40, 2, 45)) * Step(0.7f, 0.0f, plateV));
 	colour = Mix(colour, rust, 0.7f * Step(0.58f, 0.64f, chips));
 	colour = Mix(colour, bare, Step(0.66f, 0.72f, chips));
 	colour = Shade(colour, Relief(height, u, v, 0.13f));
-	return Shade(colour, 0.55f + 0.45f * Step(0.0f, 0.005f, toSeam));
+	return Shade(colour, 0.55f + 0.45f * Step(0.0f, 0.005f, toSeam(u, v)));
 }
 
 KRCOLORVALUE Plaster(float u, float v)

@@ -92,8 +92,6 @@ BaseApp::~BaseApp()
 	m_pConstants.reset();
 	m_pThreads.reset();
 	gBaseApp = nullptr;
-	if (m_pCommander)
-		m_pCommander->UnregisterCommandHandler(this);
 }
 
 void BaseApp::InitLanguageStrings()
@@ -127,7 +125,6 @@ int32_t BaseApp::InitApp(const char *commandText)
 void BaseApp::CreateManagers()
 {
 	m_pTimeManager = std::make_unique<TimeManager>();
-	m_pTimeManager->SetFixedStep(ToUInt32(m_fFrameDuration * 1000));
 	m_pThreads = std::make_unique<BaseAppThreads>();
 
 	m_pFieldManager = std::make_unique<FieldManager>();
@@ -139,10 +136,9 @@ void BaseApp::CreateManagers()
 	m_pTextureManager = std::make_unique<TextureManager>(400, 30);
 	m_pFontManager = std::make_unique<XFontManager>();
 
-	Field *console = new ConsoleField(m_pRootField, {0, 0, 0.76f, 1});
-	console->SetFieldDepth(10);
-	console->SetFieldVisible(false);
-	m_pConsole = console;
+	m_pConsole = new ConsoleField(m_pRootField, {0, 0, 0.76f, 1});
+	m_pConsole->SetFieldDepth(10);
+	m_pConsole->SetFieldVisible(false);
 
 	KRSeedRand(static_cast<uint32_t>(OSGetTime()));
 	m_pCommander->RegisterCommandHandler(GetUIStateManager());
@@ -283,11 +279,10 @@ void BaseApp::SetPauseFlag(bool pause)
 }
 
 // Closed fields may be in the middle of their own event.
-void BaseApp::CloseField(FieldHandle &field)
+void BaseApp::CloseField(const FieldHandle &field)
 {
 	if (field.Get())
 		field.Get()->DeleteLater();
-	field = FieldHandle();
 }
 
 PopupMessageField *BaseApp::ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand,
@@ -308,8 +303,7 @@ PopupMessageField *BaseApp::ShowMessage(const char *text, bool isKey, bool butto
 void BaseApp::SetPopupMessage(PopupMessageField *message)
 {
 	CloseField(m_PopupMessage);
-	if (message)
-		m_PopupMessage = FieldHandle(message);
+	m_PopupMessage = message;
 }
 
 PopupMessageField *BaseApp::GetPopupMessage() const
@@ -461,10 +455,7 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 		return 0;
 	case FourCC("setp"):
 		if (count == 1)
-		{
-			m_fFrameDuration = number(0);
-			m_pTimeManager->SetFixedStep(ToUInt32(m_fFrameDuration * 1000));
-		}
+			m_pTimeManager->SetFixedStep(ToUInt32(number(0) * 1000));
 		return 0;
 	case FourCC("turn"):
 		if (count >= 1)

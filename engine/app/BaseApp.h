@@ -113,7 +113,7 @@ protected:
 	std::unique_ptr<Environment> m_pEnvironment;
 	FieldHandle m_PauseMenu; // the game's, closed when the pause ends
 
-	static void CloseField(FieldHandle &field);
+	static void CloseField(const FieldHandle &field);
 	Field *GetConsole() const { return m_pConsole; }
 	virtual void UpdateHomeMenu() {} // within the drawing of a frame, before the fields
 
@@ -161,7 +161,6 @@ private:
 	int64_t m_tNextStatistics = 0;
 	float m_fFramesPerSecond = 0; // of the last whole second, like the next
 	float m_fPassesPerSecond = 0;
-	float m_fFrameDuration = 0.0333f; // seconds; sets the clock's fixed step
 	float m_fRenderSeconds = 0;
 	float m_fRefreshSeconds = 0;
 	float m_fTurnClock = 0; // seconds; only the word "refr" uses it

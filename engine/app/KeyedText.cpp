@@ -2,23 +2,9 @@
 
 #include "engine/files/KRAssetManager.h"
 
-#include <cctype>
-#include <cstdint>
+#include <algorithm>
 #include <cstdio>
-#include <strings.h>
-
-size_t KeyHash::operator()(std::string_view key) const
-{
-	uint64_t hash = 14695981039346656037u; // FNV-1a
-	for (const char c : key)
-		hash = (hash ^ static_cast<uint64_t>(std::tolower(static_cast<unsigned char>(c)))) * 1099511628211u;
-	return hash;
-}
-
-bool KeyEqual::operator()(std::string_view a, std::string_view b) const
-{
-	return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
+#include <string_view>
 
 KeyedTable<std::string> ReadKeyedText(const char *text)
 {
@@ -37,7 +23,7 @@ KeyedTable<std::string> ReadKeyedText(const char *text)
 		std::string_view value;
 		if (tab != line.npos)
 			value = line.substr(tab + 1, line.find('\t', tab + 1) - (tab + 1));
-		table.emplace(line.substr(0, tab), value);
+		table.emplace(LowerCase(std::string(line.substr(0, tab))), value);
 	}
 	return table;
 }

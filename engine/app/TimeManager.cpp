@@ -111,7 +111,7 @@ int32_t TimeManager::HandleCommand(const char *word, Variable **arguments, int32
 		return 0;
 	case FourCC("step"):
 		if (count)
-			SetTime(m_tGame + KRAbsoluteTime(arguments[0]->GetSInt32()));
+			Step(arguments[0]->GetSInt32());
 		return 0;
 	case FourCC("stop"):
 		Stop();

@@ -38,7 +38,7 @@ public:
 private:
 	KRAbsoluteTime SinceOrigin() const { return KRAbsoluteTime((GetSystemTime() - m_tOrigin).GetValue()); }
 	KRMilliTime MapNow() const { return m_bMapPaused ? m_tMapPaused : GetSystemTime(); }
-	void Step(uint32_t milliseconds) { SetTime(m_tGame + KRAbsoluteTime(milliseconds)); }
+	void Step(int64_t milliseconds) { SetTime(m_tGame + KRAbsoluteTime(milliseconds)); }
 
 	KRAbsoluteTime m_tGame;
 	KRMilliTime m_tOrigin;    // at which the clock stood at 0

@@ -20,17 +20,8 @@ KRResource *MakeCustomResource(KRResourceFile *file)
 	return new KRCustomResource(file);
 }
 
-KRResource *MakePackage(KRResourceFile *file)
-{
-	KRResourcePackage *package = new KRResourcePackage(nullptr);
-	if (package->Read(file))
-		return package;
-	package->Release();
-	return nullptr;
-}
-
 const bool s_bCustomKnown = KRResourceFile::AddMaker(KRRESOURCE_CUSTOM, MakeCustomResource);
-const bool s_bPackageKnown = KRResourceFile::AddMaker(KRRESOURCE_PACKAGE, MakePackage);
+const bool s_bPackageKnown = KRResourceFile::AddMaker(KRRESOURCE_PACKAGE, KRResourceFile::Make<KRResourcePackage>);
 } // namespace
 
 KRResourceIndex::~KRResourceIndex()

@@ -77,7 +77,7 @@ KRResource *KRResourceFile::Make(KRResourceFile *file)
 class KRResourcePackage : public KRResource
 {
 public:
-	explicit KRResourcePackage(const char *name) : KRResource(KRRESOURCE_PACKAGE, name) {}
+	explicit KRResourcePackage(const char *name = nullptr) : KRResource(KRRESOURCE_PACKAGE, name) {}
 	~KRResourcePackage() override;
 
 	bool Read(KRResourceFile *file) override;

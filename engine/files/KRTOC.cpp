@@ -5,6 +5,16 @@
 
 #include <zlib.h>
 
+std::string Pack(const std::string &data)
+{
+	std::string packed(compressBound(data.size()), 0);
+	uLongf size = packed.size();
+	compress(reinterpret_cast<Bytef *>(packed.data()), &size, reinterpret_cast<const Bytef *>(data.data()),
+	         data.size());
+	packed.resize(size);
+	return packed;
+}
+
 bool Unpack(const void *data, uint32_t size, uint32_t unpackedSize, std::vector<char> *unpacked)
 {
 	// A zlib stream holds at most some 1,032 times its size: a damaged number must not cost a gigabyte.

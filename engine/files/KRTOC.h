@@ -6,6 +6,7 @@
 
 class KRFile;
 
+std::string Pack(const std::string &data); // into a zlib stream
 // Unpacks a zlib stream whose size unpacked is known. False, and nothing unpacked, unless exactly that comes out.
 [[nodiscard]] bool Unpack(const void *data, uint32_t size, uint32_t unpackedSize, std::vector<char> *unpacked);
 

@@ -63,9 +63,6 @@ template <class T>
 class KRLinkListFunctor
 {
 public:
-	explicit KRLinkListFunctor(KRLinkList<T> *list = nullptr) : m_Iterator(list, list ? list->GetFirstItem() : nullptr)
-	{
-	}
 	virtual ~KRLinkListFunctor() = default;
 
 	virtual int32_t Action(T *) { return 3; }       // 1 goes on; anything else stops (2 where something was found)
@@ -74,7 +71,6 @@ public:
 private:
 	friend class KRLinkList<T>;
 
-	KRLinkListIterator<T> m_Iterator;
 	int32_t m_nResult = 0;
 };
 
@@ -239,12 +235,10 @@ template <class T>
 void KRLinkList<T>::OperateOnAll(KRLinkListFunctor<T> &functor)
 {
 	functor.m_nResult = 0;
-	functor.m_Iterator.Attach(this, m_pHead);
-	while (T *object = functor.m_Iterator.GetObject())
+	for (KRLinkListIterator<T> walk(this, m_pHead); walk.GetObject(); walk.GetNext())
 	{
-		functor.m_nResult = functor.Action(object);
+		functor.m_nResult = functor.Action(walk.GetObject());
 		if (functor.m_nResult != 1)
 			return;
-		functor.m_Iterator.GetNext();
 	}
 }

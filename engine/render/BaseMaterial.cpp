@@ -4,12 +4,12 @@
 #include "engine/files/KRTypedIO.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
+#include "engine/foundation/Numbers.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/MaterialManager.h"
 #include "engine/render/TextureManager.h"
 
 #include <algorithm>
-#include <cmath>
 
 void KRMaterialShine::Read(KRFile *file)
 {

@@ -74,6 +74,8 @@ public:
 	bool HasFlag(uint32_t flag) const { return (m_dwFlags & flag) != 0; }
 	void SetFlag(uint32_t flag, bool on) { m_dwFlags = on ? m_dwFlags | flag : m_dwFlags & ~flag; }
 
+	static uint32_t ToColorWord(const KRVECTOR4 &color); // 0xRRGGBBAA
+
 protected:
 	// Takes one key's values and returns where the next key starts: null at the end of the text, and the value itself
 	// when the key is unknown.
@@ -95,7 +97,6 @@ protected:
 	static void SetTextureMap(TextureMap &map, uint32_t stage, int32_t coordinate, KRAbsoluteTime now);
 	// The pass of what lies on the screen: clip-space vertices, no depth, no fog, blended by alpha, in this colour.
 	static void SetupScreenPass(uint32_t color);
-	static uint32_t ToColorWord(const KRVECTOR4 &color); // 0xRRGGBBAA
 
 private:
 	const char *ParseMapAttribute(const std::string &key, const char *value, const char *end);

@@ -136,9 +136,8 @@ int32_t MaterialManager::LoadMaterial(const char *name)
 	}
 	if (!material)
 	{
-		if (m_aRefused.insert(name).second)
-			std::fprintf(stderr,
-			             "%s.mtl: the material is missing or cannot be drawn here; the checkerboard stands in\n", name);
+		RefuseFile(std::string(name) + ".mtl",
+		           "the material is missing or cannot be drawn here; the checkerboard stands in");
 		return StringCompare(name, "checkerboard", true) == 0 ? -1 : LoadMaterial("checkerboard");
 	}
 

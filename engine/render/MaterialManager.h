@@ -5,8 +5,6 @@
 #include "engine/script/Manager.h"
 
 #include <memory>
-#include <set>
-#include <string>
 #include <vector>
 
 class BaseMaterial;
@@ -55,8 +53,7 @@ private:
 
 	void Dump() const;
 
-	std::vector<Slot> m_aSlots;       // the index is the handle; its length never changes
-	std::set<std::string> m_aRefused; // names that the log has told of
+	std::vector<Slot> m_aSlots; // the index is the handle; its length never changes
 	TextureMap m_Lightmap;
 	int32_t m_nSpecularLight = -1; // a texture, one use
 };

@@ -1,7 +1,6 @@
 #include "engine/render/RenderUtility.h"
 
 #include "engine/foundation/KRMath.h"
-#include "engine/foundation/Numbers.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/RenderUtilityMaterial.h"
 #include "engine/render/ScreenspaceMaterial.h"
@@ -158,9 +157,7 @@ void RenderUtility::DrawScreenSpacePolygon(float extraHeight, int32_t texture)
 
 void RenderUtility::DrawScreenSpaceDarkeningPolygon(float red, float green, float blue, float alpha)
 {
-	auto channel = [](float value) { return std::min(ToUInt32(value * 255), 255u); };
-	uint32_t color = channel(red) << 24 | channel(green) << 16 | channel(blue) << 8 | channel(alpha);
-	DrawScreenSpacePolygon(-1, nullptr, nullptr, color);
+	DrawScreenSpacePolygon(-1, nullptr, nullptr, BaseMaterial::ToColorWord({red, green, blue, alpha}));
 }
 
 // ---- In the scene

@@ -1,13 +1,13 @@
 #include "engine/render/TextureManager.h"
 
 #include "engine/files/KRAssetManager.h"
+#include "engine/files/KRTypedIO.h"
 #include "engine/foundation/KRText.h"
 #include "engine/script/Variable.h"
 #include "platform/console/gx.h"
 
 #include <algorithm>
 #include <bit>
-#include <cstdio>
 #include <string>
 
 namespace
@@ -17,7 +17,7 @@ constexpr uint64_t MEMORY_BUDGET = 512 << 20;
 constexpr uint32_t LARGEST_SIDE = 1024; // texels
 constexpr uint32_t HEADER_SIZE = 20;
 
-// The header, unlike all other stored data, has its most significant bytes first.
+// The header has its most significant bytes first, unlike most stored data.
 uint32_t ReadBig32(const uint8_t *bytes)
 {
 	return uint32_t(bytes[0]) << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
@@ -112,8 +112,7 @@ int32_t TextureManager::LoadTexture(const char *name)
 	    asset ? ReadTexture(static_cast<const uint8_t *>(asset), size, slot->picture) : "the texture is missing";
 	if (fault)
 	{
-		if (m_aRefused.insert(name).second)
-			std::fprintf(stderr, "%s.wtx: %s\n", name, fault);
+		RefuseFile(std::string(name) + ".wtx", fault);
 		gAssetManager->ReleaseAsset(asset);
 		return -1;
 	}

@@ -2,8 +2,6 @@
 
 #include "engine/script/CommandHandler.h"
 
-#include <set>
-#include <string>
 #include <vector>
 
 // Every texture of the program, shared by name and counted by use ("tex"). Others hold an id, -1 for none, and give its
@@ -44,7 +42,6 @@ private:
 	void AddMemory(int64_t bytes);
 
 	std::vector<Texture> m_aTextures; // the index is the id; its length never changes
-	std::set<std::string> m_aRefused; // names that the log has told of
 	uint64_t m_nMemory = 0;           // bytes of all files in use
 	float m_fMegabytes = 0;
 	int32_t m_nMissing = -1, m_nWhite = -1, m_nWhiteLightmap = -1; // one use each

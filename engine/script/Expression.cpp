@@ -5,6 +5,7 @@
 #include "engine/script/Scope.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 namespace
@@ -57,6 +58,24 @@ char *FindClosingQuote(char *text)
 	return *text == '"' ? std::strchr(text + 1, '"') : nullptr;
 }
 } // namespace
+
+// A call such as "door.raise(0.5, 2)".
+class Function
+{
+public:
+	Function(const char *call, char *arguments); // the text behind the opening bracket
+
+	void Evaluate(Variable &result);
+
+private:
+	static constexpr int32_t MAX_ARGUMENTS = 17;
+
+	void AddArgument(char *text);
+
+	const char *m_pCall;
+	std::array<std::unique_ptr<Expression>, MAX_ARGUMENTS> m_Arguments;
+	int32_t m_nCount = 0;
+};
 
 Expression::Expression(char *text)
 {

@@ -2,7 +2,6 @@
 
 #include "engine/script/Variable.h"
 
-#include <array>
 #include <cstdint>
 #include <memory>
 
@@ -32,22 +31,4 @@ private:
 
 	uint32_t m_nOperator = 0;
 	std::unique_ptr<Expression> m_pRight;
-};
-
-// A call such as "door.raise(0.5, 2)".
-class Function
-{
-public:
-	Function(const char *call, char *arguments); // the text behind the opening bracket
-
-	void Evaluate(Variable &result);
-
-private:
-	static constexpr int32_t MAX_ARGUMENTS = 17;
-
-	void AddArgument(char *text);
-
-	const char *m_pCall;
-	std::array<std::unique_ptr<Expression>, MAX_ARGUMENTS> m_Arguments;
-	int32_t m_nCount = 0;
 };

@@ -91,7 +91,7 @@ int32_t ButtonField::FieldRedraw()
 
 int32_t ButtonField::FieldMenu(int32_t action, int32_t value)
 {
-	if (!IsFieldEnabled() || (action != MENU_ACCEPT && action != MENU_ACCEPT_TOO))
+	if (!IsFieldEnabled() || !IsAccept(action))
 		return Field::FieldMenu(action, value);
 	Press();
 	return 1;
@@ -106,7 +106,7 @@ int32_t ButtonField::FieldMotion(uint32_t held, float x, float y, float wheel)
 
 int32_t ButtonField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, float, float)
 {
-	if (code != 0 || !(held & SELECT_HELD))
+	if (!IsClick(code, held))
 		return 0;
 	Press();
 	return 1;

@@ -18,8 +18,6 @@ namespace
 constexpr int32_t MAX_LINES = 24;
 constexpr int32_t MAX_ENTRY = 511;   // what the Commander takes as one line
 constexpr float LINE_HEIGHT = 11.2f; // pixels of a 640 x 480 screen
-constexpr int32_t TAB = 9;
-constexpr int32_t RETURN = 13;
 } // namespace
 
 ConsoleField::ConsoleField(Field *parent, const KRFLOATRECT &bounds)
@@ -103,9 +101,9 @@ int32_t ConsoleField::FieldKey(int32_t pressed, int32_t code)
 {
 	if (!pressed)
 		return 0;
-	if (code == TAB)
+	if (code == '\t')
 		Queue("com.tabk()");
-	else if (code == RETURN)
+	else if (code == '\r')
 	{
 		m_Lines.push_back(GetEntry());
 		if (m_Lines.size() > MAX_LINES)

@@ -8,11 +8,7 @@
 class CrawlerField : public TextField
 {
 public:
-	CrawlerField() = default;
-	CrawlerField(const char *text, XFont *font, uint32_t colour, uint32_t format)
-	    : TextField(text, font, colour, format)
-	{
-	}
+	using TextField::TextField;
 
 	void SetText(const char *text, bool isKey) override;
 	// The language's lines "crawler_key_0", "crawler_key_1" and so on, or without a key three of its fifteen lines

@@ -102,7 +102,7 @@ int32_t CycleField::FieldMenu(int32_t action, int32_t value)
 
 int32_t CycleField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float x, float, float)
 {
-	if (code != 0 || !(held & SELECT_HELD))
+	if (!IsClick(code, held))
 		return 0;
 	Step(GlobalToLocalWidth(x) < 0.5f ? -1 : 1);
 	return 1;

@@ -13,8 +13,6 @@
 
 namespace
 {
-constexpr int32_t BACKSPACE = 8;
-constexpr int32_t RETURN = 13;
 constexpr int32_t DELETE_KEY = 127;
 constexpr int64_t BLINK = 500; // milliseconds that the caret shows and hides
 constexpr uint32_t SELECTION = 0xF2B54460;
@@ -119,7 +117,7 @@ void EditTextField::Replace(const std::string &text)
 
 int32_t EditTextField::FieldKey(int32_t pressed, int32_t code)
 {
-	if (code == RETURN || code == KEY_ESCAPE)
+	if (code == '\r' || code == KEY_ESCAPE)
 	{
 		if (m_bKeepsKeys)
 			return 0;
@@ -127,10 +125,10 @@ int32_t EditTextField::FieldKey(int32_t pressed, int32_t code)
 			SetEditActive(false);
 		return 1;
 	}
-	if (pressed && (code == BACKSPACE || code == DELETE_KEY))
+	if (pressed && (code == '\b' || code == DELETE_KEY))
 	{
 		const bool selected = m_nSelectionStart != m_nSelectionEnd;
-		if (!selected && code == BACKSPACE)
+		if (!selected && code == '\b')
 			m_nSelectionStart = GetPrevious(m_nSelectionStart);
 		else if (!selected)
 			m_nSelectionEnd = GetNext(m_nSelectionEnd);
@@ -176,7 +174,7 @@ int32_t EditTextField::FieldMenu(int32_t action, int32_t value)
 
 int32_t EditTextField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float x, float, float)
 {
-	if (code != 0 || !(held & SELECT_HELD))
+	if (!IsClick(code, held))
 		return 0;
 	if (m_bEditing) // the first click keeps what is selected, so that typing replaces it
 		m_nSelectionStart = m_nSelectionEnd =

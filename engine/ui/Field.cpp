@@ -404,7 +404,7 @@ bool Field::LeavePage(int32_t action, const char *backLine)
 {
 	if (action == MENU_BACK)
 		PlayMenuSound("mn_fx_1backupclick");
-	else if (action != MENU_ACCEPT && action != MENU_ACCEPT_TOO)
+	else if (!IsAccept(action))
 		return false;
 	Queue(action == MENU_BACK ? backLine : "app.advance()");
 	return true;

@@ -28,6 +28,16 @@ enum MenuAction : int32_t
 constexpr uint32_t SELECT_HELD = 1;
 constexpr uint32_t POINTER_INSIDE = 0x80000000; // the pointer is over the field that is asked
 
+constexpr bool IsClick(uint32_t code, uint32_t held)
+{
+	return code == 0 && held & SELECT_HELD;
+}
+
+constexpr bool IsAccept(int32_t action)
+{
+	return action == MENU_ACCEPT || action == MENU_ACCEPT_TOO;
+}
+
 constexpr int32_t KEY_ESCAPE = 27;
 
 class XFont;
@@ -98,10 +108,9 @@ public:
 	void SetMenuAction(int32_t action, const char *line); // null or empty for none
 	void ClearMenuActions();
 	Field *GetMenuNeighbour(int32_t direction) const; // null when there is none
-	bool IsInMenu() const { return m_bInMenu; }
-	bool IsSelectable() const;          // in a ring, shown and enabled
-	bool IsSelected() const;            // by pointer, keys or gamepad alike
-	void SetFieldEnabled(bool enabled); // a disabled field passes the selection on
+	bool IsSelectable() const;                        // in a ring, shown and enabled
+	bool IsSelected() const;                          // by pointer, keys or gamepad alike
+	void SetFieldEnabled(bool enabled);               // a disabled field passes the selection on
 	bool IsFieldEnabled() const { return m_bEnabled; }
 
 	// The head of the modal chain gets all input first.
@@ -109,7 +118,6 @@ public:
 	void RemoveMessageBoxCapture();
 
 	void SetHelpText(const char *text, bool isKey);
-	const std::string &GetHelpText() const { return m_sHelp; }
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("Fiel"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;

@@ -223,7 +223,7 @@ int32_t FieldList::FieldMotion(uint32_t held, float x, float y, float wheel)
 
 int32_t FieldList::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, float y, float)
 {
-	if (code != 0 || !(held & SELECT_HELD))
+	if (!IsClick(code, held))
 		return 0;
 	const int32_t row = ToSInt32(GlobalToLocalHeight(y) * std::max(m_fVisibleRows, 1.0f));
 	if (row < GetWholeRows())

@@ -64,7 +64,6 @@ public:
 	static float GetWideScreenFactor();
 	float GetHorizontalScale() const { return GetDisplayWidth() / 640; }
 	float GetVerticalScale() const { return GetDisplayHeight() / 480; }
-	float GetWidthFactor() const { return 1.25f; } // widens fonts, nothing else
 	void UpdateAllFieldViewports();
 
 	void ShowHelp(const std::string &text); // until the pointer moves on

@@ -63,7 +63,7 @@ int32_t ImageField::FieldRedraw()
 
 int32_t ImageField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, float, float)
 {
-	if (!m_bHot || code != 0 || !(held & SELECT_HELD))
+	if (!m_bHot || !IsClick(code, held))
 		return 0;
 	TellParent("hotclick");
 	return 1;

@@ -37,8 +37,6 @@ void MovieField::ReleaseMovie()
 {
 	if (!m_pPlayer)
 		return;
-	m_pPlayer->Stop();
-	m_pPlayer->DisposeOfMediaObjects();
 	m_pPlayer.reset();
 	pPlaying = nullptr;
 }

@@ -18,7 +18,6 @@ public:
 	virtual void Refresh() = 0;                             // once a frame
 	virtual void Render() = 0;                              // over the current viewport
 	virtual void Stop() = 0;
-	virtual void DisposeOfMediaObjects() = 0; // after Stop
 	virtual bool HasEnded() const = 0;
 };
 

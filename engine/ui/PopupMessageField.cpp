@@ -137,8 +137,7 @@ int32_t PopupMessageField::FieldRedraw()
 
 int32_t PopupMessageField::FieldMenu(int32_t action, int32_t)
 {
-	const bool accept = action == MENU_ACCEPT || action == MENU_ACCEPT_TOO;
-	if (accept && !m_pYes && m_bDismissedByPointer)
+	if (IsAccept(action) && !m_pYes && m_bDismissedByPointer)
 		Answer("");
 	else if (action == MENU_BACK && m_pNo && m_pNo->IsFieldVisible())
 		m_pNo->Press();

@@ -94,8 +94,6 @@ UIStateManager::UIStateManager()
 	RegisterCreatableField(UIFieldRegister<DynCRowComponentBrowser>::Create, "DynCRowComponentBrowser");
 }
 
-UIStateManager::~UIStateManager() = default;
-
 Field *UIStateManager::CreateField(const char *className) const
 {
 	const auto found = m_Classes.find(className);

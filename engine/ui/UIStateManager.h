@@ -28,7 +28,6 @@ public:
 	};
 
 	UIStateManager();
-	~UIStateManager() override;
 
 	// Classes that state files and layouts may name
 	void RegisterCreatableField(CreateFunction create, const char *className) { m_Classes[className] = create; }

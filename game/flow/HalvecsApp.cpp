@@ -368,9 +368,6 @@ int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_
 			return 0;
 		m_nPendingMode = eHALVECS_OPTIONS;
 		break;
-	case FourCC("quit"):
-		Quit();
-		return 0;
 	case FourCC("setm"):
 		if (count == 1 && GetModeFromStr(arguments[0]->ConvertToText().c_str(), &m_nPendingMode))
 			return 0;

@@ -194,7 +194,6 @@ void BaseField::StopMovie()
 {
 	if (!m_pMovie)
 		return;
-	m_pMovie->Stop();
 	m_pMovie->ReleaseMovie();
 	m_pMovie->SetFieldVisible(false);
 }
@@ -215,10 +214,10 @@ int32_t BaseField::FieldKey(int32_t pressed, int32_t)
 
 int32_t BaseField::FieldMenu(int32_t action, int32_t)
 {
-	const bool accept = action == MENU_ACCEPT || action == MENU_ACCEPT_TOO;
-	if (accept)
-		ShowScreenAgain();
-	return accept;
+	if (!IsAccept(action))
+		return 0;
+	ShowScreenAgain();
+	return 1;
 }
 
 int32_t BaseField::GetConsoleVariable(const char *name, Variable *variable)

@@ -40,7 +40,6 @@ HalvecsStartScreen::HalvecsStartScreen(Field *parent) : ImageField(parent, "load
 
 HalvecsStartScreen::~HalvecsStartScreen()
 {
-	EndMovie();
 	gKRRenderer->SetClearColor(0, 0, 0, 0);
 }
 
@@ -119,7 +118,6 @@ void HalvecsStartScreen::EndMovie()
 	if (!m_bMoviePlaying)
 		return;
 	m_bMoviePlaying = false;
-	m_pMovie->Stop();
 	m_pMovie->ReleaseMovie();
 	m_pMovie->SetFieldVisible(false);
 }
@@ -139,21 +137,15 @@ void HalvecsStartScreen::StartGame()
 
 void HalvecsStartScreen::AdvanceState()
 {
-	if (m_dwState <= STRAP_B)
+	if (m_dwState >= LEGAL)
+		SetState(GetNextPage());
+	else if (m_nStrapTicksLeft >= 1) // the two strap pages take turns until their time has run out
+		SetState(m_dwState == STRAP_A ? STRAP_B : STRAP_A);
+	else if (!m_bFadingOut)
 	{
-		// The two strap pages take turns until their time has run out.
-		if (m_nStrapTicksLeft >= 1)
-			SetState(m_dwState == STRAP_A ? STRAP_B : STRAP_A);
-		else if (!m_bFadingOut)
-		{
-			m_tFadeStart = Now();
-			m_bFadingOut = true;
-		}
+		m_tFadeStart = Now();
+		m_bFadingOut = true;
 	}
-	else if (m_dwState <= MOVIE)
-		SetState(m_dwState + 1);
-	else
-		SetState(SERVICES);
 }
 
 int32_t HalvecsStartScreen::FieldIdle()
@@ -261,7 +253,7 @@ int32_t HalvecsStartScreen::FieldKey(int32_t pressed, int32_t)
 
 int32_t HalvecsStartScreen::FieldMenu(int32_t action, int32_t value)
 {
-	if (action != MENU_ACCEPT && action != MENU_ACCEPT_TOO)
+	if (!IsAccept(action))
 		return ImageField::FieldMenu(action, value);
 	if (!m_bMayAccept)
 		return 1;

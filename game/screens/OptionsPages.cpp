@@ -49,6 +49,24 @@ void SetBar(const Field &page, const char *name, float part)
 		bar->SetScrollValue(ToSInt32(static_cast<float>(bar->GetScrollMax()) * part + 0.5f));
 }
 
+// By the bar's name; the bar shows it where the page has one.
+void SetVolume(const Field &page, const char *bar, float volume)
+{
+	switch (FourCC(bar))
+	{
+	case FourCC("musi"):
+		gAudioManager->SetGlobalMusicVolume(volume);
+		break;
+	case FourCC("voic"):
+		gAudioManager->SetGlobalVoiceVolume(volume);
+		break;
+	case FourCC("effe"):
+		gAudioManager->SetGlobalSoundVolume(volume);
+		break;
+	}
+	SetBar(page, bar, volume);
+}
+
 bool IsRemoteSpeakerOn()
 {
 	return gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER) != 0;
@@ -159,21 +177,11 @@ void OptionsSound::BarMoved(const char *name)
 	const auto *bar = dynamic_cast<ScrollBar *>(GetChildByName(name));
 	if (!bar || !bar->GetScrollMax())
 		return;
-	const float volume = static_cast<float>(bar->GetScrollValue()) / static_cast<float>(bar->GetScrollMax());
-	switch (FourCC(name))
-	{
-	case FourCC("musi"):
-		gAudioManager->SetGlobalMusicVolume(volume);
-		break;
-	case FourCC("voic"):
-		gAudioManager->SetGlobalVoiceVolume(volume);
+	SetVolume(*this, name, static_cast<float>(bar->GetScrollValue()) / static_cast<float>(bar->GetScrollMax()));
+	if (FourCC(name) == FourCC("voic"))
 		Preview("random_voice_sample");
-		break;
-	case FourCC("effe"):
-		gAudioManager->SetGlobalSoundVolume(volume);
+	else if (FourCC(name) == FourCC("effe"))
 		Preview("w_m16_firesingle");
-		break;
-	}
 }
 
 void OptionsSound::Preview(const char *sound)
@@ -241,29 +249,19 @@ int32_t OptionsSound::GetConsoleVariable(const char *name, Variable *variable)
 
 int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	const auto number = [&] { return arguments[0]->GetNumber(); };
 	switch (FourCC(word))
 	{
 	case FourCC("setm"):
 		if (count)
-		{
-			gAudioManager->SetGlobalMusicVolume(number());
-			SetBar(*this, "musicbar", number());
-		}
+			SetVolume(*this, "musicbar", arguments[0]->GetNumber());
 		return 0;
 	case FourCC("setv"):
 		if (count)
-		{
-			gAudioManager->SetGlobalVoiceVolume(number());
-			SetBar(*this, "voicebar", number());
-		}
+			SetVolume(*this, "voicebar", arguments[0]->GetNumber());
 		return 0;
 	case FourCC("setf"):
 		if (count)
-		{
-			gAudioManager->SetGlobalSoundVolume(number());
-			SetBar(*this, "effectsbar", number());
-		}
+			SetVolume(*this, "effectsbar", arguments[0]->GetNumber());
 		return 0;
 	case FourCC("scro"):
 		if (count)
@@ -281,12 +279,9 @@ int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int3
 		Apply();
 		return 0;
 	case FourCC("defa"):
-		gAudioManager->SetGlobalMusicVolume(0.9f);
-		gAudioManager->SetGlobalSoundVolume(1);
-		gAudioManager->SetGlobalVoiceVolume(1);
-		SetBar(*this, "musicbar", 0.9f);
-		SetBar(*this, "effectsbar", 1);
-		SetBar(*this, "voicebar", 1);
+		SetVolume(*this, "musicbar", 0.9f);
+		SetVolume(*this, "effectsbar", 1);
+		SetVolume(*this, "voicebar", 1);
 		SelectOnOff(*this, "rspeakertoggle", true);
 		return 0;
 	case FourCC("exit"):

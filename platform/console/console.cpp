@@ -127,6 +127,11 @@ void TakeMouseMotion(const SDL_MouseMotionEvent &motion)
 	input.mouseMovedY += float(motion.yrel);
 }
 
+bool IsFromOurGamepad(SDL_JoystickID id)
+{
+	return gamepad && gamepad == SDL_GameControllerFromInstanceID(id);
+}
+
 void TakeGamepad(int device)
 {
 	if (!gamepad)
@@ -135,7 +140,7 @@ void TakeGamepad(int device)
 
 void DropGamepad(SDL_JoystickID id)
 {
-	if (gamepad != SDL_GameControllerFromInstanceID(id))
+	if (!IsFromOurGamepad(id))
 		return;
 	SDL_GameControllerClose(gamepad);
 	gamepad = nullptr;
@@ -146,11 +151,6 @@ void DropGamepad(SDL_JoystickID id)
 		if (SDL_IsGameController(i))
 			TakeGamepad(i);
 	}
-}
-
-bool IsFromOurGamepad(SDL_JoystickID id)
-{
-	return gamepad && gamepad == SDL_GameControllerFromInstanceID(id);
 }
 
 void TakeEvent(const SDL_Event &event)

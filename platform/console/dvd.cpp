@@ -55,9 +55,9 @@ std::string DVDInit()
 	s_bReadFailed = false;
 	std::error_code error;
 	const char *folder = std::getenv("HALVECS_DISC");
-	s_Root = folder && *folder ? std::filesystem::path(folder)
-	                           : std::filesystem::read_symlink("/proc/self/exe", error).parent_path() / "disc";
-	const std::filesystem::path named = s_Root;
+	const std::filesystem::path named =
+	    folder && *folder ? std::filesystem::path(folder)
+	                      : std::filesystem::read_symlink("/proc/self/exe", error).parent_path() / "disc";
 	s_Root = std::filesystem::canonical(named, error);
 	auto entry = std::filesystem::recursive_directory_iterator(
 	    s_Root, std::filesystem::directory_options::skip_permission_denied, error);

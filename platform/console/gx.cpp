@@ -16,10 +16,11 @@ void GXInit()
 	GXSetViewport(0, 0, DISPLAY_WIDTH, DISPLAY_HEIGHT, 0, 1);
 	GXSetScissor(0, 0, DISPLAY_WIDTH, DISPLAY_HEIGHT);
 	GXClearVtxDesc();
+	GXSetZMode(true, GXLessOrEqual, true);
+	// Each of these also tells the programs that one group of their uniforms has changed.
 	GXSetProjection({}, GXOrthographic);
 	GXSetTexCoordGen2(0, IDENTITY_MATRIX);
 	GXSetChanCtrl(false, false, 0);
-	GXSetZMode(true, GXLessOrEqual, true);
 	GXSetAlphaCompare(GXAlways, 0);
 }
 

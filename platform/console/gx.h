@@ -198,8 +198,7 @@ struct GXTexObj
 	const void *texels = nullptr; // the owner's
 	uint32_t width = 0, height = 0, format = 0, mips = 1;
 	bool repeat = false; // beyond the edges it begins anew, else their texels go on; may change between two loads
-	bool linear = true;
-	bool stale = false; // the texels changed since they were read
+	bool stale = false;  // the texels changed since they were read
 	bool copyRepeats = false;
 	GXName<GXDeleteTexture> copy;
 };
@@ -209,13 +208,13 @@ uint64_t GXGetTexBufferSize(uint32_t width, uint32_t height, uint32_t format, ui
 
 // Also tells that the texels have changed. More than one level is filtered trilinear, sharpened and anisotropic.
 void GXInitTexObj(GXTexObj &texture, const void *texels, uint32_t width, uint32_t height, uint32_t format,
-                  uint32_t mips, bool repeat, bool linear = true);
+                  uint32_t mips, bool repeat);
 void GXLoadTexObj(GXTexObj &texture, uint32_t map); // 0-7
 
 // Makes a texture of what is drawn so far, with t = 0 at the lower edge.
 void GXCopyTex(GXTexObj &texture);
 
-// ---- Colour combiner: up to 16 stages, each d + (1 - c) a + c b
+// ---- Colour combiner: up to 8 stages, each d + (1 - c) a + c b
 
 constexpr uint32_t NONE = 255;
 

@@ -49,6 +49,16 @@ void ReduceStage(TevStage &stage)
 		stage.konstantAlpha = 0;
 }
 
+// Clears what makes no difference, so that equal pictures share a program.
+void Reduce(ProgramKey &key)
+{
+	TevStage *const end = key.stages + key.stageCount;
+	std::for_each(key.stages, end, ReduceStage);
+	std::fill(end, std::end(key.stages), TevStage());
+	if (std::none_of(key.stages, end, [](const TevStage &stage) { return stage.channel != NONE; }))
+		key.lit = key.vertexColor = false;
+}
+
 struct KeyHash
 {
 	size_t operator()(const ProgramKey &key) const
@@ -298,20 +308,12 @@ Program MakeProgram(const ProgramKey &key)
 
 } // namespace
 
-void ProgramKey::Reduce()
+Program &FindProgram(ProgramKey key)
 {
-	for (TevStage &stage : stages)
-		ReduceStage(stage);
-	std::fill(stages + stageCount, std::end(stages), TevStage());
-	if (std::none_of(stages, stages + stageCount, [](const TevStage &stage) { return stage.channel != NONE; }))
-		lit = vertexColor = false;
-}
-
-Program &FindProgram(const ProgramKey &reduced)
-{
+	Reduce(key);
 	static std::unordered_map<ProgramKey, Program, KeyHash> programs;
-	const auto found = programs.find(reduced);
-	return found != programs.end() ? found->second : programs.emplace(reduced, MakeProgram(reduced)).first->second;
+	const auto found = programs.find(key);
+	return found != programs.end() ? found->second : programs.emplace(key, MakeProgram(key)).first->second;
 }
 
 GLuint LinkProgram(const std::string &vertexShader, const std::string &fragmentShader)

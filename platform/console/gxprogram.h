@@ -38,8 +38,6 @@ struct ProgramKey
 	uint8_t alphaCompare = GXAlways;
 	bool lit = false, vertexColor = false, fog = false;
 	bool operator==(const ProgramKey &) const = default;
-
-	void Reduce(); // clears what makes no difference, so that equal pictures share a program
 };
 
 // Where the vertex attributes lie
@@ -59,5 +57,5 @@ struct Program
 	UniformChanges known; // up to which it has them
 };
 
-Program &FindProgram(const ProgramKey &reduced);
+Program &FindProgram(ProgramKey key);
 GLuint LinkProgram(const std::string &vertexShader, const std::string &fragmentShader);

@@ -183,9 +183,7 @@ void SendProgram()
 	if (!program || key != gProgramKey)
 	{
 		key = gProgramKey;
-		ProgramKey reduced = key;
-		reduced.Reduce();
-		program = &FindProgram(reduced);
+		program = &FindProgram(key);
 	}
 	UseOtherProgram(program->name);
 	if (program->known.transforms != gChanges.transforms)

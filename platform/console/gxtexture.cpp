@@ -149,10 +149,8 @@ void Upload(const GXTexObj &texture)
 		texels += GetLevelSize(width, height, GetTile(texture.format));
 	}
 
-	const GLint filter = texture.linear ? GL_LINEAR : GL_NEAREST;
 	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, GLint(texture.mips) - 1);
-	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
-	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, mipmapped ? GL_LINEAR_MIPMAP_LINEAR : filter);
+	gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, mipmapped ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
 	gl.TexParameterf(GL_TEXTURE_2D, GL_TEXTURE_LOD_BIAS, mipmapped ? -1.0f : 0.0f);
 	// Drawing without a graphics card takes three times as long with it.
 	static const bool software = std::strstr(reinterpret_cast<const char *>(gl.GetString(GL_RENDERER)), "llvmpipe");
@@ -200,7 +198,7 @@ void GXDeleteTexture(uint32_t name)
 }
 
 void GXInitTexObj(GXTexObj &texture, const void *texels, uint32_t width, uint32_t height, uint32_t format,
-                  uint32_t mips, bool repeat, bool linear)
+                  uint32_t mips, bool repeat)
 {
 	texture.texels = texels;
 	texture.width = width;
@@ -208,7 +206,6 @@ void GXInitTexObj(GXTexObj &texture, const void *texels, uint32_t width, uint32_
 	texture.format = format;
 	texture.mips = mips;
 	texture.repeat = repeat;
-	texture.linear = linear;
 	texture.stale = true;
 }
 

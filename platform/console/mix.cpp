@@ -11,7 +11,7 @@ constexpr float SPEED_OF_SOUND = 343 * UNITS_PER_METRE;
 constexpr float ARMS_LENGTH = 0.5f * UNITS_PER_METRE;
 constexpr float FADE_START = 0.75f;     // of the far range
 constexpr float WIDEST_PAN = 0.85f;     // the far ear still hears a sound at one's side
-constexpr float CLARITY_BEHIND = 0.25f; // leaves what lies below some 2 HZ
+constexpr float CLARITY_BEHIND = 0.25f; // leaves what lies below some 2 kHz
 
 float Loudness(const MIXPlace &place)
 {

@@ -38,7 +38,7 @@ KRMoviePlayer::KRMoviePlayer(float x, float y, float width, float height)
 
 KRMoviePlayer::~KRMoviePlayer()
 {
-	KRMoviePlayer::DisposeOfMediaObjects();
+	DisposeOfMediaObjects();
 	gKRMoviePlayer = nullptr;
 }
 

@@ -24,7 +24,7 @@ public:
 	void Refresh() override;
 	void Render() override;
 	void Stop() override; // back to the start
-	void DisposeOfMediaObjects() override;
+	void DisposeOfMediaObjects();
 	bool HasEnded() const override { return m_bEnded; }
 
 	// Takes the picture that is due, to the sound of that track. 0 when it is a new one, 1 when that one is damaged,

@@ -316,9 +316,8 @@ void VeltraneEngine::THPGXYuv2RgbDraw(const void *y, const void *u, const void *
 	for (uint32_t i = 0; i < std::size(planes); i++)
 	{
 		const int shift = i == 0 ? 0 : 1;
-		// Smooth, for the window may be much larger than the pictures.
 		GXInitTexObj(m_aMoviePlanes[i], planes[i], uint32_t(width >> shift), uint32_t(height >> shift), GXPlane8, 1,
-		             false, true);
+		             false);
 		GXLoadTexObj(m_aMoviePlanes[i], i);
 	}
 	gTextureManager->ResetTexturesSet();

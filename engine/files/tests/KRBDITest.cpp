@@ -8,25 +8,21 @@
 
 #include <gtest/gtest.h>
 #include <memory>
-#include <zlib.h>
 
 namespace
 {
 std::string WriteIndex(const TestFolders &folders, bool packed, uint32_t stretch = 0)
 {
-	const std::string data = "a texta mesh";
+	const std::string data = "a texta mesh", stored = packed ? Pack(data) : data;
 	KRTOC contents;
 	contents.m_Records = {{"txt/hint.txt", 0, 6, 0}, {"rock.msb", 6, 6 + stretch, 0}, {"rock_FF.msb", 6, 6, 0}};
-	std::string stream(compressBound(data.size()), 0);
-	uLongf packedSize = stream.size();
-	compress(reinterpret_cast<Bytef *>(stream.data()), &packedSize, reinterpret_cast<const Bytef *>(data.data()),
-	         data.size());
-	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), packed ? static_cast<uint32_t>(packedSize) : 0};
+	const uint32_t storedSize = static_cast<uint32_t>(stored.size());
+	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), packed ? storedSize : 0};
 
 	KRFile file("level.bdi", "wb");
 	EXPECT_TRUE(WriteKRString(&file, "level") && contents.Write(&file));
 	WriteUInt32(&file, sizes, 2);
-	WriteBuffer(&file, packed ? stream.data() : data.data(), packed ? sizes[1] : sizes[0]);
+	WriteBuffer(&file, stored.data(), storedSize);
 	EXPECT_TRUE(file.Close());
 	return folders.ReadSaved("data/level.bdi");
 }

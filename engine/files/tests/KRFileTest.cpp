@@ -8,7 +8,6 @@
 
 #include <filesystem>
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 namespace
 {
@@ -139,14 +138,11 @@ TEST(KRFile, WindowsShareAFileWithoutDisturbingEachOther)
 TEST(KRFile, PackedMemoryReadsLikePlainMemory)
 {
 	const std::string text(10000, 'x');
-	std::string packed(compressBound(text.size()), 0);
-	uLongf size = packed.size();
-	compress(reinterpret_cast<Bytef *>(packed.data()), &size, reinterpret_cast<const Bytef *>(text.data()),
-	         text.size());
+	const std::string packed = Pack(text);
 
 	KRTOCRecord record;
 	record.packing = KRTOCRecord::PACKED | 10000;
-	const KRURL locator("packed", packed.data(), static_cast<uint32_t>(size), &record);
+	const KRURL locator("packed", packed.data(), static_cast<uint32_t>(packed.size()), &record);
 	KRFile file(&locator, "rb");
 	EXPECT_EQ(ReadRest(file), text);
 

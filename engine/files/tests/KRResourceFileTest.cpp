@@ -3,8 +3,8 @@
 #include "engine/files/KRCustomResource.h"
 #include "engine/files/KRTypedIO.h"
 #include "engine/files/KRURL.h"
+#include "engine/files/tests/ResourceBytes.h"
 #include "tests/Damage.h"
-#include "tests/TestFolders.h"
 
 #include <gtest/gtest.h>
 
@@ -12,7 +12,7 @@ using namespace std::string_literals;
 
 namespace
 {
-// A resource that refers to another one of its package, which no class of the engine does yet when it is written.
+// A resource that refers to another one of its package. The engine reads such references, but writes none.
 class LinkedResource : public KRResource
 {
 public:
@@ -48,23 +48,15 @@ std::string WritePackage(const TestFolders &folders)
 	outer.Add(inner);
 	outer.Add(new LinkedResource("c", 0x00001));
 	outer.Add(new LinkedResource("d", 0x20000)); // there are only two packages
-	const KRURL locator("package.bin");
-	KRResourceFile file(&locator, "wb");
-	EXPECT_TRUE(outer.Write(&file));
-	EXPECT_TRUE(file.Close());
-	return folders.ReadSaved("data/package.bin");
+	return SaveResource(folders, outer);
 }
 
 KRResourcePackage *Load(const std::string &bytes)
 {
-	const KRURL locator("package", bytes.data(), static_cast<uint32_t>(bytes.size()), nullptr);
-	KRResource *package = nullptr;
-	return KRResourceFile::LoadKRResource(&locator, KRRESOURCE_PACKAGE, &package)
-	           ? static_cast<KRResourcePackage *>(package)
-	           : nullptr;
+	return LoadResource<KRResourcePackage>(bytes, KRRESOURCE_PACKAGE);
 }
 
-// The scene classes bring the maker of zones; these tests put theirs in its place.
+// The engine has no zones yet: these tests bring a class of that type.
 class KRResourceFileTest : public testing::Test
 {
 protected:

@@ -1,19 +1,8 @@
 #include "engine/foundation/KRString.h"
 
 #include "engine/files/KRFile.h"
-#include "engine/foundation/KRBoundingBox.h"
 
 #include <gtest/gtest.h>
-
-namespace
-{
-template <class Stored>
-bool ReadFrom(Stored &object, const std::string &bytes)
-{
-	KRFile file;
-	return file.Open(bytes.data(), static_cast<uint32_t>(bytes.size()), "r", "test") && object.Read(&file);
-}
-} // namespace
 
 TEST(KRString, TakesPartsOfItself)
 {
@@ -47,8 +36,10 @@ TEST(KRString, DamagedLengthsAreRefused)
 	};
 	for (const auto &[bytes, good, expected] : cases)
 	{
+		KRFile file;
+		ASSERT_TRUE(file.Open(bytes.data(), static_cast<uint32_t>(bytes.size()), "r", "test"));
 		KRString text("old");
-		EXPECT_EQ(ReadFrom(text, bytes), good);
+		EXPECT_EQ(text.Read(&file), good);
 		EXPECT_STREQ(text.GetText(), expected);
 	}
 }

@@ -1,7 +1,6 @@
 #include "engine/render/Renderable.h"
 
-#include "engine/files/KRResourceFile.h"
-#include "engine/files/KRURL.h"
+#include "engine/files/tests/ResourceBytes.h"
 #include "engine/render/BaseMaterial.h"
 #include "engine/render/IndexBuffer.h"
 #include "engine/render/VertexBuffer.h"
@@ -29,21 +28,12 @@ KRRenderable *MakeSquare(const char *leftMaterial, const char *rightMaterial, ui
 
 std::string Save(const RenderAssets &assets, KRRenderable &renderable)
 {
-	const KRURL locator("square.bin");
-	KRResourceFile file(&locator, "wb");
-	EXPECT_TRUE(renderable.Write(&file));
-	EXPECT_TRUE(file.Close());
-	return assets.m_Folders.ReadSaved("data/square.bin");
+	return SaveResource(assets.m_Folders, renderable);
 }
 
-// Null when the bytes are damaged.
 KRRenderable *Load(const std::string &bytes)
 {
-	const KRURL locator("square", bytes.data(), uint32_t(bytes.size()), nullptr);
-	KRResource *resource = nullptr;
-	return KRResourceFile::LoadKRResource(&locator, KRRESOURCE_RENDERABLE, &resource)
-	           ? static_cast<KRRenderable *>(resource)
-	           : nullptr;
+	return LoadResource<KRRenderable>(bytes, KRRESOURCE_RENDERABLE);
 }
 
 } // namespace

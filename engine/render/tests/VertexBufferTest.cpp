@@ -1,10 +1,8 @@
 #include "engine/render/VertexBuffer.h"
 
-#include "engine/files/KRResourceFile.h"
 #include "engine/files/KRTypedIO.h"
-#include "engine/files/KRURL.h"
+#include "engine/files/tests/ResourceBytes.h"
 #include "tests/Damage.h"
-#include "tests/TestFolders.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
@@ -12,27 +10,10 @@
 namespace
 {
 
-// Null when the bytes are damaged.
-KRResource *Load(const std::string &bytes, KRResource::Type type)
-{
-	const KRURL locator("geometry", bytes.data(), uint32_t(bytes.size()), nullptr);
-	KRResource *resource = nullptr;
-	return KRResourceFile::LoadKRResource(&locator, type, &resource) ? resource : nullptr;
-}
-
 void TryLoad(const std::string &bytes, KRResource::Type type)
 {
-	if (KRResource *resource = Load(bytes, type))
+	if (KRResource *resource = LoadResource<KRResource>(bytes, type))
 		resource->Release();
-}
-
-std::string Save(const TestFolders &folders, KRResource &resource)
-{
-	const KRURL locator("geometry.bin");
-	KRResourceFile file(&locator, "wb");
-	EXPECT_TRUE(resource.Write(&file));
-	EXPECT_TRUE(file.Close());
-	return folders.ReadSaved("data/geometry.bin");
 }
 
 // A buffer that names its streams' places in the package in place of holding them.
@@ -65,14 +46,14 @@ TEST(VertexBuffer, ReadsWhatFilesHold)
 	const std::string stored(reinterpret_cast<const char *>(words.data()), words.size() * 4);
 
 	TestFolders folders;
-	KRVertexBuffer *buffer = static_cast<KRVertexBuffer *>(Load(stored, KRRESOURCE_VERTEXBUFFER));
+	KRVertexBuffer *buffer = LoadResource<KRVertexBuffer>(stored, KRRESOURCE_VERTEXBUFFER);
 	ASSERT_EQ(buffer->GetNumElements(), 2u);
 	const auto *positions = static_cast<const KRVECTOR3 *>(buffer->GetStream(KRSTREAM_POSITION)->GetElements());
 	EXPECT_EQ(positions[0], (KRVECTOR3{1, 2, 0}));
 	EXPECT_EQ(positions[1], (KRVECTOR3{0, 0, 2}));
 	EXPECT_EQ(static_cast<const uint32_t *>(buffer->GetStream(KRSTREAM_COLOR)->GetElements())[0], 0xFF8000FF);
 	EXPECT_EQ(std::memcmp(buffer->GetStream(KRSTREAM_NORMAL)->GetElements(), "\x40\xC0\x01\0\0\0\x40\0", 8), 0);
-	EXPECT_TRUE(Save(folders, *buffer) == stored);
+	EXPECT_TRUE(SaveResource(folders, *buffer) == stored);
 	buffer->Release();
 
 	ExpectSurvivesDamage(stored, [](const std::string &bytes) { TryLoad(bytes, KRRESOURCE_VERTEXBUFFER); });
@@ -84,9 +65,9 @@ TEST(VertexBuffer, SharesStreamsOfItsPackage)
 	KRResourcePackage written("geometry");
 	written.Add(new KRVertexStream(3, sizeof(KRVECTOR3)));
 	written.Add(new SharingBuffer);
-	const std::string stored = Save(folders, written);
+	const std::string stored = SaveResource(folders, written);
 
-	KRResourcePackage *package = static_cast<KRResourcePackage *>(Load(stored, KRRESOURCE_PACKAGE));
+	KRResourcePackage *package = LoadResource<KRResourcePackage>(stored, KRRESOURCE_PACKAGE);
 	const KRVertexBuffer *buffer = static_cast<KRVertexBuffer *>(package->GetElement(1));
 	EXPECT_EQ(buffer->GetStream(KRSTREAM_POSITION), package->GetElement(0));
 	EXPECT_EQ(buffer->GetStream(KRSTREAM_NORMAL), nullptr);

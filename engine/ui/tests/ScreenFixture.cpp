@@ -69,10 +69,7 @@ void ScreenTest::PutAsset(const char *kind, const char *name, const std::string 
 	texts.push_back(text);
 	const KRURL locator(name, texts.back().c_str(), static_cast<uint32_t>(text.size()), nullptr);
 	KRURLIndex *library = new KRURLIndex("test");
-	KRURLVolume *volume = new KRURLVolume(kind, "");
-	volume->AddURL(&locator);
-	library->AddVolume(volume);
-	volume->Release();
+	library->ProvideVolume(kind, "")->AddURL(&locator);
 	assets.AddInputLibrary(library, -static_cast<int32_t>(texts.size())); // before the earlier ones
 	library->Release();
 }

@@ -174,7 +174,6 @@ struct TestPlayer : MoviePlayer
 	void Refresh() override { ++frames; }
 	void Render() override {}
 	void Stop() override {}
-	void DisposeOfMediaObjects() override {}
 	bool HasEnded() const override { return frames > 2; }
 
 	int frames = 0;

@@ -87,10 +87,7 @@ void Game::PutAsset(const char *kind, const char *name, const char *text)
 {
 	const KRURL locator(name, text, static_cast<uint32_t>(strlen(text)), nullptr);
 	KRURLIndex *library = new KRURLIndex("test");
-	KRURLVolume *volume = new KRURLVolume(kind, "");
-	volume->AddURL(&locator);
-	library->AddVolume(volume);
-	volume->Release();
+	library->ProvideVolume(kind, "")->AddURL(&locator);
 	gAssetManager->AddInputLibrary(library, -1); // before the disc's
 	library->Release();
 }
