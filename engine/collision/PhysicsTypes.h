@@ -2,6 +2,7 @@
 
 #include "engine/collision/BoundingVolumes.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
