@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/collision/PhysicsTypes.h"
+#include "engine/collision/RigidBodyState.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/script/Manager.h"
 
@@ -11,6 +11,7 @@ class BoneNode;
 class CharacterBody;
 class Node;
 struct SimpleBone;
+enum ObjectType : int32_t;
 
 // Bodies in motion and what they hit ("phys"): bullets, characters, rigid bodies, static objects and rag dolls.
 //
@@ -68,8 +69,8 @@ public:
 	[[nodiscard]] int32_t RegisterStaticObject(BoneNode &node); // its collision tree, wherever the node is put
 	void UnregisterStaticObject(int32_t slot);
 	void SetAngularVelocity(int32_t slot, KRVECTOR3 velocity); // radians a second about the world's axes
-	void ZeroLinearVelocity(int32_t slot) { SetLinearVelocity(OBJECT_RIGID_BODY, slot, {}); }
-	void ZeroAngularVelocity(int32_t slot) { SetAngularVelocity(slot, {}); }
+	void ZeroLinearVelocity(int32_t slot);
+	void ZeroAngularVelocity(int32_t slot);
 	void SetAppliedForce(int32_t slot, KRVECTOR3 force); // acts for a sixtieth of a second, whatever the frame rate
 	void SetMass(int32_t slot, float mass);
 	void SetRadius(int32_t slot, float radius);
