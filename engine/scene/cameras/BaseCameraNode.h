@@ -1,0 +1,81 @@
+#pragma once
+
+#include "engine/scene/BoneNode.h"
+
+#include <array>
+
+class PortalNode;
+
+// A light as it reaches one node.
+struct EffectingLight
+{
+	KRVECTOR3 vPosition;
+	KRCOLORVALUE color;
+	float fRange = 0;
+};
+
+// The node through which a view sees the world, and the listener of all sounds. Its world matrix has the rows right,
+// view, up and eye. The camera manager owns and refreshes it; its scene only holds it.
+class BaseCameraNode : public BoneNode
+{
+public:
+	explicit BaseCameraNode(CameraType type);
+	~BaseCameraNode() override;
+
+	// What the manager calls when the camera comes into a view, and when it leaves
+	virtual void LoadBindings() {}
+	virtual void SetInitialView() {}
+	virtual void UnloadBindings() {}
+	virtual void Follow(BoneNode *) {} // for the kinds that do
+
+	// Where it is and looks
+	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;
+	void JumpTo(const KRMATRIX &world, KRSceneContainer *scene); // through no portal on the way
+	void CheckPortalCrossing() override;
+	int32_t Refresh(KRAbsoluteTime now) override;
+	KRVECTOR3 GetEyePosition() const { return m_vPosition; }
+	KRVECTOR3 GetViewVector() const { return m_vView; }
+	KRVECTOR3 GetUpVector() const { return m_vUp; }
+	KRVECTOR3 GetRightVector() const { return m_vRight; }
+	float GetSpeed() const { return m_fSpeed; }
+	void SetSpeed(float speed) { m_fSpeed = speed; }
+	static KRMATRIX SetMatFromViewVec(KRVECTOR3 view); // upright, at the origin
+
+	// Shaking: yaw, pitch and roll, which swing back like a damped spring
+	void AddShake(KRVECTOR3 velocity) { m_vShakeVelocity = m_vShakeVelocity + velocity; } // radians a frame
+	KRVECTOR3 GetShakeAngles() const { return m_vShakeAngles; }
+	void ApplyShockWave(const ShockWaveInfo &wave) override;
+
+	// Drawing
+	KRMATRIX GetViewMatrix() const; // with the shake
+	void SetView() const;           // hands it to the renderer
+	void GetPlanesFromProjMat(const KRMATRIX &projection, float near);
+	const std::array<KRPLANE, 6> &GetPlanes() const { return m_Planes; } // top, left, bottom, right, near, far
+	void RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override; // the first-person arms
+	bool CalculateAveragePointLight(KRVECTOR3 *position, KRCOLORVALUE *color, float *range) override;
+	void RefreshEffectingLight();
+	const EffectingLight &GetEffectingLight() const { return m_EffectingLight; }
+
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+	int32_t GetConsoleVariable(const char *name, Variable *variable) override;
+
+protected:
+	void Look(KRVECTOR3 position, KRVECTOR3 view); // upright; the view must not be vertical
+
+private:
+	static constexpr float UNLOCKED = 999999;
+
+	void SetUpVector();
+	void SetTransformFromVectors();
+	void Shake();
+	void LockAxes(const std::string &axes, KRVECTOR3 values);
+
+	KRVECTOR3 m_vPosition, m_vRight{1, 0, 0}, m_vView{0, 1, 0}, m_vUp{0, 0, 1};
+	KRVECTOR3 m_vShakeVelocity, m_vShakeAngles;
+	float m_fSpeed = 100; // units a second
+	std::array<KRPLANE, 6> m_Planes;
+	Handle<PortalNode> m_pNearestPortal;
+	EffectingLight m_EffectingLight;
+};
+
+extern BaseCameraNode *gCamera; // of the view that is being drawn, or was drawn or switched last; null without one

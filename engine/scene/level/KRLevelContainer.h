@@ -1,0 +1,74 @@
+#pragma once
+
+#include "engine/files/KRResource.h"
+#include "engine/foundation/KRLinkList.h"
+#include "engine/scene/level/KRVisibility.h"
+
+#include <memory>
+#include <vector>
+
+class KRCallback;
+class Node;
+class Sky;
+
+// The loaded level: its scenes, joined by portals, and the skies behind them. All share the world's coordinates. The
+// environment has the one object, which each scenario fills anew.
+class KRLevelContainer : public KRResource
+{
+public:
+	explicit KRLevelContainer(const char *name = nullptr);
+	~KRLevelContainer() override;
+
+	// A level has no file of its own: the scenario and the scenes' files describe it.
+	bool Read(KRResourceFile *) override { return false; }
+	bool Write(KRResourceFile *) override { return false; }
+
+	// Building and emptying
+	// From the "scc" asset of the file's name, or else of its own; null when there is none. It is not yet added.
+	static std::unique_ptr<KRSceneContainer> LoadSceneRSRC(const char *name, const char *file = nullptr);
+	KRSceneContainer &AddScene(std::unique_ptr<KRSceneContainer> scene);
+	Sky &AddSky(std::unique_ptr<Sky> sky);
+	void AssociateObstacleSpacesToScenes();
+	void FixPortals(); // when all scenes are there: brings their portals into the world and links them
+	void RemoveScene(const KRSceneContainer &scene); // or a sky
+	void RemoveAllSceneContainers();
+
+	// Finding; names ignore case, and what is not there is null
+	const std::vector<std::unique_ptr<KRSceneContainer>> &GetScenes() const { return m_Scenes; }
+	const std::vector<std::unique_ptr<Sky>> &GetSkies() const { return m_Skies; }
+	KRSceneContainer *GetScene(const char *name) const;
+	KRSceneContainer *SearchForScene(const char *name) const; // among the skies too
+	KRSceneContainer *GetSceneAt(uint32_t index) const;
+	Node *GetNode(const char *name) const;
+	void OperateOnAll(KRLinkListFunctor<Node> &functor);
+
+	// Sweeps from a scene on. With the flag for portals they go on in the scene behind each that they pass.
+	bool SphereIntersectsAnything(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius,
+	                              uint32_t flags);
+	bool SphereIntersectsTerrain(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius,
+	                             uint32_t flags);
+
+	// The frame
+	void Refresh(KRAbsoluteTime time);
+	bool IsRefreshing() const { return m_bRefreshing; } // then no scene may be removed
+	void Render(ViewPortField &view, KRAbsoluteTime time);
+	void RenderEverything(ViewPortField &view, KRAbsoluteTime time); // unseen, while loading: see the scene's
+	void DisableRendering(bool disable) { m_bRenderingDisabled = disable; }
+	const KRVisibilityList &GetVisibilityList() const { return m_VisibilityList; } // of the last view
+	void SetRefreshCallback(KRCallback *callback);                                 // both take a reference of their own
+	void AddRenderCallback(KRCallback &callback);
+
+private:
+	void RenderParticles(KRAbsoluteTime time);
+	void RenderFirstPerson(ViewPortField &view, KRAbsoluteTime time);
+
+	std::vector<std::unique_ptr<KRSceneContainer>> m_Scenes;
+	std::vector<std::unique_ptr<Sky>> m_Skies;
+	KRVisibilityList m_VisibilityList;
+	KRCallback *m_pRefreshCallback = nullptr;
+	std::vector<KRCallback *> m_RenderCallbacks;
+	bool m_bRenderingDisabled = false;
+	bool m_bRefreshing = false;
+};
+
+extern const KRVisibilityClipper *gGlobalClipper; // the whole view that is being drawn, else null
