@@ -4,8 +4,8 @@
 
 #include "engine/files/KRAssetManager.h"
 #include "engine/render/KRRenderer.h"
-#include "engine/render/TextureManager.h"
-#include "engine/render/XFont.h"
+#include "engine/render/fonts/XFont.h"
+#include "engine/render/textures/TextureManager.h"
 #include "platform/console/vi.h"
 #include "platform/wii/ErrorScreens.h"
 

@@ -1,5 +1,7 @@
 #include "tests/TestFolders.h"
 
+#include "engine/foundation/Complaint.h"
+
 #include <cstdlib>
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -15,16 +17,23 @@ void SendReportsToStandardOutput()
 		if (void *loaded = dlopen(library, RTLD_NOW | RTLD_NOLOAD))
 			reinterpret_cast<void (*)(intptr_t)>(dlsym(loaded, "__sanitizer_set_report_fd"))(STDOUT_FILENO);
 }
+
+// What an earlier test complained of would else go unsaid.
+class FreshLog : public testing::EmptyTestEventListener
+{
+	void OnTestStart(const testing::TestInfo &) override { ForgetComplaints(); }
+};
 } // namespace
 
 int main(int count, char **arguments)
 {
 	SendReportsToStandardOutput();
 	testing::InitGoogleTest(&count, arguments);
+	testing::UnitTest::GetInstance()->listeners().Append(new FreshLog);
 	setenv("SDL_VIDEODRIVER", "offscreen", 0);
 	setenv("HALVECS_FIXED_STEP", "1", 0); // a busy machine changes nothing
 	const std::filesystem::path save = MakeTemporaryFolder();
-	UseFolders(DISC_FOLDER, save);
+	UseFolders(GetBuildFolder() / "disc", save);
 	const int result = RUN_ALL_TESTS();
 	std::filesystem::remove_all(save);
 	return result;

@@ -15,7 +15,7 @@ struct Outcome
 // In a process of its own, where the sanitizers look at everything from the first line of main to the last destructor.
 Outcome RunProgram(const std::string &settings)
 {
-	std::FILE *program = popen((settings + " '" DISC_FOLDER "/../halvecs' 2>&1").c_str(), "r");
+	std::FILE *program = popen((settings + " '" + GetBuildFolder().string() + "/halvecs' 2>&1").c_str(), "r");
 	std::string output;
 	for (int letter; program && (letter = std::fgetc(program)) != EOF;)
 		output += static_cast<char>(letter);

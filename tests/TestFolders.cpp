@@ -52,3 +52,8 @@ std::string TestFolders::ReadSaved(const std::string &path) const
 {
 	return ReadWholeFile(m_Root / "save" / path);
 }
+
+std::filesystem::path GetBuildFolder()
+{
+	return std::filesystem::read_symlink("/proc/self/exe").parent_path();
+}

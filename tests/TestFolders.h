@@ -22,5 +22,6 @@ private:
 
 // Puts in a disc and opens a save folder, as the program's start does.
 void UseFolders(const std::string &disc, const std::string &save);
+std::filesystem::path GetBuildFolder(); // holds the programs, and the sample disc in "disc"
 std::filesystem::path MakeTemporaryFolder();
 std::string ReadWholeFile(const std::filesystem::path &path); // of the PC; empty when there is none

@@ -2,7 +2,7 @@
 # Says nothing and touches nothing when it is.
 
 packages="g++ cmake ninja-build ccache mold
-libsdl2-dev zlib1g-dev libtinyxml-dev libjpeg62-turbo-dev libstb-dev
+libsdl2-dev zlib1g-dev libtinyxml-dev libjpeg62-turbo-dev libstb-dev libtinygltf-dev nlohmann-json3-dev libbullet-dev
 libgtest-dev libbenchmark-dev liblua5.4-dev fonts-dejavu-core fonts-dejavu-extra espeak-ng
 libgl1-mesa-dri libegl1 libgles2 libgl1 libgbm1"
 

@@ -4,6 +4,9 @@
 #include <filesystem>
 #include <functional>
 #include <string>
+#include <vector>
+
+class Fingerprint;
 
 // One line on standard error, and the end: the earlier disc stays.
 [[noreturn]] void GiveUp(const std::string &file, const char *reason);
@@ -12,7 +15,7 @@
 class DiscWriter
 {
 public:
-	explicit DiscWriter(const std::filesystem::path &folder) : m_Folder(folder) {}
+	DiscWriter(std::filesystem::path sources, std::filesystem::path folder, std::filesystem::path cache);
 
 	// One asset. The bytes are any array of plain values: a string, a vector, a std::array.
 	template <class Bytes>
@@ -33,12 +36,24 @@ public:
 	std::string GetPath(const char *kind, const std::string &name);
 
 	const std::filesystem::path &GetFolder() const { return m_Folder; }
+	std::filesystem::path GetSource(const std::string &path) const { return m_Sources / path; } // in the project
+
+	// The bytes that the work gave the last time that it had this fingerprint; else it is done now.
+	std::string Cached(const std::string &name, const Fingerprint &inputs, const std::function<std::string()> &work);
+	// The same for work that puts files on the disc.
+	void CachedFiles(const std::string &name, const Fingerprint &inputs, const std::function<void()> &work);
 
 private:
 	void WriteBytes(const std::string &path, const void *data, size_t size);
 
+	std::filesystem::path m_Sources;
 	std::filesystem::path m_Folder;
+	std::filesystem::path m_Cache;
 };
+
+// All files in and under a folder, by their paths from there, in the same order on every machine.
+std::vector<std::filesystem::path> ListFiles(const std::filesystem::path &folder);
+std::string ReadBytes(const std::filesystem::path &file); // gives up when there is none
 
 // Does the work for each number below the count, shared out among the processors.
 void ForEach(size_t count, const std::function<void(size_t)> &work);

@@ -6,28 +6,9 @@
 #include "engine/files/KRURLIndex.h"
 #include "engine/foundation/KRText.h"
 
-#include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <map>
 #include <set>
 #include <vector>
-
-namespace
-{
-// All files of the disc by path, in the same order on every machine.
-std::vector<std::filesystem::path> ListFiles(const DiscWriter &disc)
-{
-	std::vector<std::filesystem::path> files;
-	for (const auto &entry : std::filesystem::recursive_directory_iterator(disc.GetFolder()))
-	{
-		if (entry.is_regular_file())
-			files.push_back(entry.path().lexically_relative(disc.GetFolder()));
-	}
-	std::sort(files.begin(), files.end());
-	return files;
-}
-} // namespace
 
 void MakeLevelIndex(DiscWriter &disc)
 {
@@ -35,13 +16,12 @@ void MakeLevelIndex(DiscWriter &disc)
 	const std::set<std::string> kinds = {"msb", "mtb", "wtx"};
 	KRTOC contents;
 	std::string data;
-	for (const std::filesystem::path &file : ListFiles(disc))
+	for (const std::filesystem::path &file : ListFiles(disc.GetFolder()))
 	{
 		if (!kinds.contains(ExtractFileExtension(file.c_str())))
 			continue;
-		std::ifstream stream(disc.GetFolder() / file, std::ios::binary);
 		const size_t offset = data.size();
-		data.append(std::istreambuf_iterator<char>(stream), {});
+		data += ReadBytes(disc.GetFolder() / file);
 		contents.m_Records.push_back(
 		    {file.filename(), static_cast<uint32_t>(offset), static_cast<uint32_t>(data.size() - offset), 0});
 	}
@@ -60,7 +40,7 @@ void MakeLibrary(DiscWriter &disc)
 {
 	KRURLIndex library("data");
 	std::map<std::string, std::filesystem::path> known;
-	for (const std::filesystem::path &file : ListFiles(disc))
+	for (const std::filesystem::path &file : ListFiles(disc.GetFolder()))
 	{
 		const std::string name = LowerCase(file.filename());
 		if (const auto [other, isNew] = known.emplace(name, file); !isNew)

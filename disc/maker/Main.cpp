@@ -1,24 +1,51 @@
 #include "disc/maker/DiscMaker.h"
 
+#include "disc/maker/Fingerprint.h"
 #include "platform/console/nand.h"
 
-#include <algorithm>
-#include <atomic>
 #include <cstdio>
 #include <cstdlib>
-#include <fstream>
-#include <thread>
 #include <vector>
 
-// makedisc <assets> <disc>: copies the text assets as they lie, builds the others, and writes the library of them all.
+// makedisc <project> <disc>: copies the text assets as they lie, builds the others, and writes the library of them all.
 
 namespace
 {
-using Recipe = void (*)(DiscWriter &disc);
+using Sources = std::vector<const char *>; // files and folders of the project
+
+struct Recipe
+{
+	const char *name;
+	void (*make)(DiscWriter &disc);
+	Sources sources; // while none of them changes, its files come from the cache; without any it is always made
+};
+
+const Sources UNDER_ALL = {"disc/maker/DiscMaker.cpp", "engine/foundation", "engine/files"};
+const Sources PICTURES = {"disc/maker/pictures"};
+const Sources SOUNDS = {"disc/maker/sounds", "engine/audio/DSPSound.h", "engine/audio/DSPSound.cpp"};
+const Sources MENUS = {"disc/maker/menus", "disc/maker/pictures", "engine/render/fonts"};
+const Sources MOVIES = {"disc/maker/menus", "disc/maker/pictures", "disc/maker/sounds", "platform/console/thp.h"};
 
 // In the order in which they build on each other
-constexpr Recipe RECIPES[] = {MakeTextures,   MakeInterface, MakeFonts,   MakeLevelIndex,  MakeSounds, MakeMusic,
-                              MakeStartPages, MakeBackdrop,  MakeBanners, MakeHudPreviews, MakeMovie,  MakeLibrary};
+const Recipe RECIPES[] = {
+    {"textures", MakeTextures, PICTURES},    {"interface", MakeInterface, MENUS}, {"fonts", MakeFonts, MENUS},
+    {"index", MakeLevelIndex, {}},           {"sounds", MakeSounds, SOUNDS},      {"music", MakeMusic, SOUNDS},
+    {"startpages", MakeStartPages, MENUS},   {"backdrop", MakeBackdrop, MENUS},   {"banners", MakeBanners, MENUS},
+    {"hudpreviews", MakeHudPreviews, MENUS}, {"movie", MakeMovie, MOVIES},        {"library", MakeLibrary, {}},
+};
+
+void Make(const Recipe &recipe, DiscWriter &disc)
+{
+	if (recipe.sources.empty())
+		return recipe.make(disc);
+	Fingerprint inputs;
+	for (const Sources &sources : {UNDER_ALL, recipe.sources})
+	{
+		for (const char *source : sources)
+			inputs.AddFiles(disc.GetSource(source));
+	}
+	disc.CachedFiles(recipe.name, inputs, [&] { recipe.make(disc); });
+}
 
 // The new disc takes the place of what is there: only of an old one, or somebody's files would be lost.
 std::filesystem::path ChooseFolder(const char *argument)
@@ -45,63 +72,25 @@ std::filesystem::path OpenWorkshop(const std::filesystem::path &workshop)
 }
 } // namespace
 
-void GiveUp(const std::string &file, const char *reason)
-{
-	std::fprintf(stderr, "makedisc: %s: %s\n", file.c_str(), reason);
-	std::exit(1);
-}
-
-void ForEach(size_t count, const std::function<void(size_t)> &work)
-{
-	std::atomic<size_t> next = 0;
-	std::vector<std::jthread> workers;
-	for (unsigned i = std::max(1u, std::thread::hardware_concurrency()); i > 0; --i)
-		workers.emplace_back(
-		    [&]
-		    {
-			    for (size_t at = next++; at < count; at = next++)
-				    work(at);
-		    });
-}
-
-std::string DiscWriter::GetPath(const char *kind, const std::string &name)
-{
-	std::error_code error;
-	std::filesystem::create_directories(m_Folder / kind, error);
-	return std::string(kind) + "/" + name + "." + kind;
-}
-
-void DiscWriter::WriteBytes(const std::string &path, const void *data, size_t size)
-{
-	const std::filesystem::path file = m_Folder / path;
-	std::error_code error;
-	std::filesystem::create_directories(file.parent_path(), error);
-	if (std::filesystem::exists(file))
-		GiveUp(path, "is there already: two recipes, or a recipe and a text asset, make the same file");
-	std::ofstream stream(file, std::ios::binary);
-	stream.write(static_cast<const char *>(data), static_cast<std::streamsize>(size));
-	stream.close();
-	if (!stream)
-		GiveUp(path, "cannot be written");
-}
-
 int main(int count, char **arguments)
 {
 	if (count != 3)
 	{
-		std::fprintf(stderr, "Usage: makedisc <assets> <disc>\n");
+		std::fprintf(stderr, "Usage: makedisc <project> <disc>\n");
 		return 1;
 	}
 	const std::filesystem::path finished = ChooseFolder(arguments[2]);
 	const std::filesystem::path workshop = finished.string() + ".new";
-	DiscWriter disc(OpenWorkshop(workshop));
+	const char *sharedCache = std::getenv("HALVECS_MAKER_CACHE");
+	DiscWriter disc(arguments[1], OpenWorkshop(workshop), sharedCache ? sharedCache : finished.string() + ".cache");
 	std::error_code error;
-	std::filesystem::copy(arguments[1], disc.GetFolder(), std::filesystem::copy_options::recursive, error);
+	std::filesystem::copy(disc.GetSource("disc/assets"), disc.GetFolder(), std::filesystem::copy_options::recursive,
+	                      error);
 	if (error)
 		GiveUp(arguments[1], error.message().c_str());
 
-	for (Recipe recipe : RECIPES)
-		recipe(disc);
+	for (const Recipe &recipe : RECIPES)
+		Make(recipe, disc);
 
 	std::filesystem::remove_all(finished, error);
 	std::filesystem::rename(disc.GetFolder(), finished, error);

@@ -1,9 +1,6 @@
 #include "engine/app/BaseApp.h"
 
 #include "engine/app/BaseAppThreads.h"
-#include "engine/app/KRConstants.h"
-#include "engine/app/KRLanguageStrings.h"
-#include "engine/app/TimeManager.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/files/KRStdio.h"
 #include "engine/foundation/Numbers.h"
@@ -13,12 +10,12 @@
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/render/KRRenderer.h"
-#include "engine/render/MaterialCollisionTable.h"
-#include "engine/render/MaterialManager.h"
 #include "engine/render/RenderUtility.h"
-#include "engine/render/TextureManager.h"
 #include "engine/render/VertexShaderManager.h"
-#include "engine/render/XFont.h"
+#include "engine/render/fonts/XFont.h"
+#include "engine/render/materials/MaterialCollisionTable.h"
+#include "engine/render/materials/MaterialManager.h"
+#include "engine/render/textures/TextureManager.h"
 #include "engine/scene/CameraManager.h"
 #include "engine/scene/Environment.h"
 #include "engine/scene/LightManager.h"
@@ -27,7 +24,10 @@
 #include "engine/scene/ParticleManager.h"
 #include "engine/script/Commander.h"
 #include "engine/script/ScriptManager.h"
+#include "engine/script/TimeManager.h"
 #include "engine/script/Variable.h"
+#include "engine/settings/KRConstants.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/ConsoleField.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/PopupMessageField.h"
@@ -279,7 +279,7 @@ void BaseApp::SetPauseFlag(bool pause)
 }
 
 // Closed fields may be in the middle of their own event.
-void BaseApp::CloseField(const FieldHandle &field)
+void BaseApp::CloseField(const Handle<Field> &field)
 {
 	if (field.Get())
 		field.Get()->DeleteLater();

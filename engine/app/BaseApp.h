@@ -111,9 +111,9 @@ protected:
 	std::unique_ptr<Manager> m_pZoomManager;
 	std::unique_ptr<ProximityManager> m_pProximityManager;
 	std::unique_ptr<Environment> m_pEnvironment;
-	FieldHandle m_PauseMenu; // the game's, closed when the pause ends
+	Handle<Field> m_PauseMenu; // the game's, closed when the pause ends
 
-	static void CloseField(const FieldHandle &field);
+	static void CloseField(const Handle<Field> &field);
 	Field *GetConsole() const { return m_pConsole; }
 	virtual void UpdateHomeMenu() {} // within the drawing of a frame, before the fields
 
@@ -151,7 +151,7 @@ private:
 
 	Field *m_pConsole = nullptr; // the field tree's, like the next
 	std::array<TextField *, WATCH_LINES> m_WatchLines = {};
-	FieldHandle m_PopupMessage;
+	Handle<Field> m_PopupMessage;
 	ViewPortField *m_pFocusView = nullptr; // takes itself back when it dies
 	Node *m_pInputFocus = nullptr;         // a node that dies takes the focus away first
 	uint32_t m_nStateBlock = 0;

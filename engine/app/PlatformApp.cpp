@@ -1,9 +1,9 @@
 #include "engine/app/PlatformApp.h"
 
-#include "engine/app/KRPreferences.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/render/KRRenderer.h"
+#include "engine/settings/KRPreferences.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/MovieField.h"
 #include "platform/console/os.h"

@@ -1,9 +1,9 @@
 #include "engine/audio/AudioScript.h"
 
-#include "engine/app/TimeManager.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/script/Commander.h"
+#include "engine/script/TimeManager.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,14 +1,14 @@
 #include "engine/audio/KRAudioManager.h"
 
-#include "engine/app/KRPreferences.h"
-#include "engine/app/TimeManager.h"
 #include "engine/audio/SoundInfo.h"
 #include "engine/audio/SoundSystem.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/foundation/Random.h"
+#include "engine/script/TimeManager.h"
 #include "engine/script/Variable.h"
+#include "engine/settings/KRPreferences.h"
 
 #include <algorithm>
 #include <cmath>

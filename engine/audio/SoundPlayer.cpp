@@ -1,11 +1,11 @@
 #include "engine/audio/SoundPlayer.h"
 
-#include "engine/app/KRPreferences.h"
 #include "engine/audio/DSPCache.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/audio/SoundInfo.h"
 #include "engine/audio/SoundSystem.h"
 #include "engine/foundation/KRMath.h"
+#include "engine/settings/KRPreferences.h"
 
 #include <algorithm>
 #include <cmath>

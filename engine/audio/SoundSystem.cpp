@@ -1,7 +1,7 @@
 #include "engine/audio/SoundSystem.h"
 
-#include "engine/app/TimeManager.h"
 #include "engine/audio/SoundInfo.h"
+#include "engine/script/TimeManager.h"
 #include "platform/console/ai.h"
 #include "platform/console/sc.h"
 

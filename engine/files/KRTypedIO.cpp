@@ -3,6 +3,7 @@
 #include "engine/files/KRFile.h"
 #include "engine/files/KRResource.h"
 #include "engine/files/KRURL.h"
+#include "engine/foundation/Complaint.h"
 
 #include <algorithm>
 #include <bit>
@@ -196,20 +197,12 @@ bool ReadCount(KRFile *file, uint32_t *count, uint32_t smallestRecord)
 	return false;
 }
 
-bool RefuseFile(const std::string &name, const std::string &reason)
-{
-	static std::set<std::string> refused;
-	if (refused.insert(name).second)
-		std::fprintf(stderr, "%s: %s\n", name.c_str(), reason.c_str());
-	return false;
-}
-
 bool RefuseFile(KRFile *file, const char *reason)
 {
 	const char *name = file->GetFileName() ? file->GetFileName() : "a closed file";
 	const bool ends = file->RemainingSize() == 0;
 	const std::string place = ends ? "at its end" : "before byte " + std::to_string(file->Tell());
-	return RefuseFile(name, std::string(reason) + ", " + place);
+	return Complain(name, std::string(reason) + ", " + place);
 }
 
 uint32_t Readsize_t(KRFile *file, uint32_t *values, uint32_t count)

@@ -56,7 +56,6 @@ uint32_t WriteKRTEXTUREFILTERTYPE(KRFile *file, const KRTEXTUREFILTERTYPE *value
 // One line on standard error that names the file, the place and the reason, once for each file. Returns false, for the
 // loader to hand on.
 bool RefuseFile(KRFile *file, const char *reason);
-bool RefuseFile(const std::string &name, const std::string &reason); // where there is no place to name
 
 // Sizes take 8 bytes, of which the last four are zero.
 uint32_t Readsize_t(KRFile *file, uint32_t *values, uint32_t count = 1);

@@ -5,34 +5,16 @@
 
 namespace
 {
-constexpr float PI = 3.1415927f;
 constexpr float DEGREES = 57.2957763671875f; // in a radian; the stored data was made with this value
 constexpr float TINY = 1e-6f;
 
-float Dot(const KRVECTOR3 &a, const KRVECTOR3 &b)
-{
-	return a.x * b.x + a.y * b.y + a.z * b.z;
-}
-
 // In floats, nearly parallel vectors would leave only rounding errors: a knee that is almost straight would bend
 // sideways.
-KRVECTOR3 Cross(const KRVECTOR3 &a, const KRVECTOR3 &b)
+KRVECTOR3 PreciseCross(const KRVECTOR3 &a, const KRVECTOR3 &b)
 {
 	const double x = a.x, y = a.y, z = a.z;
 	return {static_cast<float>(y * b.z - z * b.y), static_cast<float>(z * b.x - x * b.z),
 	        static_cast<float>(x * b.y - y * b.x)};
-}
-
-float Length(const KRVECTOR3 &v)
-{
-	return std::sqrt(Dot(v, v));
-}
-
-KRVECTOR3 Normalized(const KRVECTOR3 &v)
-{
-	KRVECTOR3 unit;
-	Vec3Normalize(&unit, &v);
-	return unit;
 }
 
 // Rounding may put the cosine of parallel vectors just past 1, where there is no angle.
@@ -44,17 +26,65 @@ float SafeAcos(float cosine)
 // The axis about which one vector turns towards another: any one across them when they lie on one line.
 KRVECTOR3 TurningAxis(const KRVECTOR3 &from, const KRVECTOR3 &to)
 {
-	const KRVECTOR3 axis = Cross(from, to);
+	const KRVECTOR3 axis = PreciseCross(from, to);
 	if (axis != KRVECTOR3())
 		return axis;
-	return Cross(from, std::fabs(from.x) > std::fabs(from.z) ? KRVECTOR3{0, 0, 1} : KRVECTOR3{1, 0, 0});
-}
-
-KRMATRIX MatrixFromRows(const KRVECTOR3 &x, const KRVECTOR3 &y, const KRVECTOR3 &z, const KRVECTOR3 &position)
-{
-	return {{{x.x, x.y, x.z, 0}, {y.x, y.y, y.z, 0}, {z.x, z.y, z.z, 0}, {position.x, position.y, position.z, 1}}};
+	return PreciseCross(from, std::fabs(from.x) > std::fabs(from.z) ? KRVECTOR3{0, 0, 1} : KRVECTOR3{1, 0, 0});
 }
 } // namespace
+
+float Wrap360(float degrees)
+{
+	const float wrapped = degrees - 360 * std::floor(degrees / 360);
+	return wrapped >= 0 && wrapped < 360 ? wrapped : 0; // a hair below 0 rounds to a whole turn
+}
+
+float Wrap180(float degrees)
+{
+	return degrees >= -180 && degrees < 180 ? degrees : Wrap360(degrees + 180) - 180;
+}
+
+float GetYaw(KRVECTOR3 direction)
+{
+	float yaw;
+	Vec3GetYaw(direction, &yaw);
+	return yaw;
+}
+
+KRMATRIX RotationX(float radians)
+{
+	KRMATRIX rotation;
+	MatRotationX(&rotation, radians);
+	return rotation;
+}
+
+KRMATRIX RotationY(float radians)
+{
+	KRMATRIX rotation;
+	MatRotationY(&rotation, radians);
+	return rotation;
+}
+
+KRMATRIX RotationZ(float radians)
+{
+	KRMATRIX rotation;
+	MatRotationZ(&rotation, radians);
+	return rotation;
+}
+
+KRMATRIX operator*(const KRMATRIX &first, const KRMATRIX &then)
+{
+	KRMATRIX both;
+	MatMultiply(&both, &first, &then);
+	return both;
+}
+
+KRMATRIX Inverse(const KRMATRIX &placement)
+{
+	KRMATRIX inverse;
+	MatInverse(&inverse, &placement);
+	return inverse;
+}
 
 float Vec3Normalize(KRVECTOR3 *v)
 {
@@ -105,8 +135,7 @@ void Vec3GetYaw(KRVECTOR3 direction, float *yaw)
 		*yaw = std::atan(direction.y / direction.x) * DEGREES + (direction.x < 0 ? 180.0f : 0.0f);
 	else
 		*yaw = direction.y > 0 ? 90.0f : 270.0f;
-	if (*yaw < 0)
-		*yaw += 360;
+	*yaw = Wrap360(*yaw);
 }
 
 void Vec3GetPitchYaw(KRVECTOR3 direction, float *pitch, float *yaw)
@@ -186,7 +215,7 @@ bool Vec3PerspTransformCoord(KRVECTOR3 *out, const KRVECTOR3 *in, const KRMATRIX
 
 void PlaneFromPoints(KRPLANE *out, const KRVECTOR3 *p1, const KRVECTOR3 *p2, const KRVECTOR3 *p3)
 {
-	const KRVECTOR3 normal = Normalized(Cross(*p1 - *p2, *p1 - *p3));
+	const KRVECTOR3 normal = Normalized(PreciseCross(*p1 - *p2, *p1 - *p3));
 	PlaneFromPointNormal(out, p1, &normal);
 }
 
@@ -319,15 +348,15 @@ bool MatInverse(KRMATRIX *out, const KRMATRIX *in)
 	const KRVECTOR3 y{m[1][0], m[1][1], m[1][2]};
 	const KRVECTOR3 z{m[2][0], m[2][1], m[2][2]};
 	const KRVECTOR3 position{m[3][0], m[3][1], m[3][2]};
-	const float determinant = Dot(x, Cross(y, z));
+	const float determinant = Dot(x, PreciseCross(y, z));
 	if (determinant == 0)
 		return false;
 
 	// The columns of the inverse.
 	const float factor = 1 / determinant;
-	const KRVECTOR3 a = Cross(y, z) * factor;
-	const KRVECTOR3 b = Cross(z, x) * factor;
-	const KRVECTOR3 c = Cross(x, y) * factor;
+	const KRVECTOR3 a = PreciseCross(y, z) * factor;
+	const KRVECTOR3 b = PreciseCross(z, x) * factor;
+	const KRVECTOR3 c = PreciseCross(x, y) * factor;
 	*out = MatrixFromRows({a.x, b.x, c.x}, {a.y, b.y, c.y}, {a.z, b.z, c.z},
 	                      {-Dot(position, a), -Dot(position, b), -Dot(position, c)});
 	return true;
@@ -415,8 +444,8 @@ void MatFromNormal(KRMATRIX *m, const KRVECTOR3 *normal, const KRVECTOR3 *positi
 	if (*normal == KRVECTOR3())
 		return;
 	const KRVECTOR3 reference = std::fabs(normal->z) > 0.7f ? KRVECTOR3{0, 1, 0} : KRVECTOR3{0, 0, 1};
-	const KRVECTOR3 x = Normalized(Cross(reference, *normal));
-	const KRVECTOR3 y = Normalized(Cross(*normal, x));
+	const KRVECTOR3 x = Normalized(PreciseCross(reference, *normal));
+	const KRVECTOR3 y = Normalized(PreciseCross(*normal, x));
 	*m = MatrixFromRows(x, y, *normal, position ? *position : KRVECTOR3());
 }
 
@@ -426,16 +455,16 @@ void MatFromXAxis(KRMATRIX *m, const KRVECTOR3 *axis, const KRVECTOR3 *position)
 	if (*axis == KRVECTOR3())
 		return;
 	const KRVECTOR3 reference = std::fabs(axis->x) > 0.7f ? KRVECTOR3{0, 1, 0} : KRVECTOR3{-1, 0, 0};
-	const KRVECTOR3 z = Normalized(Cross(reference, *axis));
-	const KRVECTOR3 y = Normalized(Cross(*axis, z));
+	const KRVECTOR3 z = Normalized(PreciseCross(reference, *axis));
+	const KRVECTOR3 y = Normalized(PreciseCross(*axis, z));
 	*m = MatrixFromRows(*axis, y, z, position ? *position : KRVECTOR3());
 }
 
 void MatLookAt(KRMATRIX *m, KRVECTOR3 eye, KRVECTOR3 at, KRVECTOR3 up)
 {
 	const KRVECTOR3 z = Normalized(eye - at);
-	const KRVECTOR3 x = Normalized(Cross(up, z));
-	const KRVECTOR3 y = Cross(z, x);
+	const KRVECTOR3 x = Normalized(PreciseCross(up, z));
+	const KRVECTOR3 y = PreciseCross(z, x);
 	*m = MatrixFromRows({x.x, y.x, z.x}, {x.y, y.y, z.y}, {x.z, y.z, z.z}, {-Dot(x, eye), -Dot(y, eye), -Dot(z, eye)});
 }
 

@@ -2,8 +2,114 @@
 
 #include "engine/foundation/KRTypes.h"
 
+#include <cmath>
+
 // The world is Z-up. Matrix builders take radians; yaw and pitch are read back in degrees.
 // Degenerate input has a fixed result, given where it matters; nothing here allocates or keeps state.
+
+constexpr float PI = 3.1415927f;
+constexpr float UNITS_PER_METRE = 40;
+constexpr float GRAVITY = 392.4f; // units a second squared, downwards
+constexpr KRVECTOR3 WORLD_UP = {0, 0, 1};
+
+// By value, for formulas
+
+constexpr float Radians(float degrees)
+{
+	return degrees * (PI / 180);
+}
+constexpr float Degrees(float radians)
+{
+	return radians * (180 / PI);
+}
+float Wrap360(float degrees); // into [0, 360)
+float Wrap180(float degrees); // into [-180, 180): Wrap180(to - from) is the shorter turn
+constexpr float Square(float value)
+{
+	return value * value;
+}
+constexpr float Lerp(float from, float to, float share)
+{
+	return from + (to - from) * share;
+}
+constexpr KRVECTOR3 Lerp(KRVECTOR3 from, KRVECTOR3 to, float share)
+{
+	return from + (to - from) * share;
+}
+// Moves by the step at most, and never past the goal.
+constexpr float Approach(float from, float to, float step)
+{
+	return to > from + step ? from + step : to < from - step ? from - step : to;
+}
+
+constexpr float Dot(KRVECTOR3 a, KRVECTOR3 b)
+{
+	return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+constexpr KRVECTOR3 Cross(KRVECTOR3 a, KRVECTOR3 b)
+{
+	return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+constexpr float LengthSquared(KRVECTOR3 v)
+{
+	return Dot(v, v);
+}
+inline float Length(KRVECTOR3 v)
+{
+	return std::sqrt(Dot(v, v));
+}
+constexpr float DistanceSquared(KRVECTOR3 a, KRVECTOR3 b)
+{
+	return LengthSquared(a - b);
+}
+inline float Distance(KRVECTOR3 a, KRVECTOR3 b)
+{
+	return Length(a - b);
+}
+constexpr KRVECTOR3 Flat(KRVECTOR3 v)
+{
+	return {v.x, v.y, 0};
+} // seen from above
+inline KRVECTOR3 Normalized(KRVECTOR3 v) // a zero vector stays as it is
+{
+	const float length = Length(v);
+	return length == 0 ? v : v / length;
+}
+constexpr KRVECTOR3 Min(KRVECTOR3 a, KRVECTOR3 b) // of each axis
+{
+	return {a.x < b.x ? a.x : b.x, a.y < b.y ? a.y : b.y, a.z < b.z ? a.z : b.z};
+}
+constexpr KRVECTOR3 Max(KRVECTOR3 a, KRVECTOR3 b)
+{
+	return -Min(-a, -b);
+}
+float GetYaw(KRVECTOR3 direction); // degrees, as Vec3GetYaw
+inline KRVECTOR3 YawDirection(float degrees)
+{
+	return {std::cos(Radians(degrees)), std::sin(Radians(degrees)), 0};
+}
+
+constexpr KRVECTOR3 TransformDirection(KRVECTOR3 v, const KRMATRIX &m)
+{
+	return m.GetRow(0) * v.x + m.GetRow(1) * v.y + m.GetRow(2) * v.z;
+}
+constexpr KRVECTOR3 TransformPoint(KRVECTOR3 v, const KRMATRIX &m)
+{
+	return TransformDirection(v, m) + m.GetPos();
+}
+constexpr KRMATRIX MatrixFromRows(KRVECTOR3 x, KRVECTOR3 y, KRVECTOR3 z, KRVECTOR3 position = {})
+{
+	return {{{x.x, x.y, x.z, 0}, {y.x, y.y, y.z, 0}, {z.x, z.y, z.z, 0}, {position.x, position.y, position.z, 1}}};
+}
+constexpr KRMATRIX Translation(KRVECTOR3 position)
+{
+	return MatrixFromRows({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, position);
+}
+KRMATRIX RotationX(float radians);
+KRMATRIX RotationY(float radians);
+KRMATRIX RotationZ(float radians);
+KRMATRIX operator*(const KRMATRIX &first, const KRMATRIX &then);
+KRMATRIX Inverse(const KRMATRIX &placement); // the identity when there is none
 
 // Vectors. The output may be the input.
 

@@ -7,16 +7,27 @@
 struct KRVECTOR2
 {
 	float x = 0, y = 0;
+
+	constexpr KRVECTOR2 operator+(KRVECTOR2 other) const { return {x + other.x, y + other.y}; }
+	constexpr KRVECTOR2 operator-(KRVECTOR2 other) const { return {x - other.x, y - other.y}; }
+	constexpr KRVECTOR2 operator*(float factor) const { return {x * factor, y * factor}; }
+	bool operator==(const KRVECTOR2 &other) const = default;
 };
 
 struct KRVECTOR3
 {
 	float x = 0, y = 0, z = 0;
 
-	KRVECTOR3 operator+(const KRVECTOR3 &other) const { return {x + other.x, y + other.y, z + other.z}; }
-	KRVECTOR3 operator-(const KRVECTOR3 &other) const { return {x - other.x, y - other.y, z - other.z}; }
-	KRVECTOR3 operator*(float factor) const { return {x * factor, y * factor, z * factor}; }
-	KRVECTOR3 operator-() const { return {-x, -y, -z}; }
+	constexpr KRVECTOR3 operator+(KRVECTOR3 other) const { return {x + other.x, y + other.y, z + other.z}; }
+	constexpr KRVECTOR3 operator-(KRVECTOR3 other) const { return {x - other.x, y - other.y, z - other.z}; }
+	constexpr KRVECTOR3 operator*(float factor) const { return {x * factor, y * factor, z * factor}; }
+	constexpr KRVECTOR3 operator/(float divisor) const { return {x / divisor, y / divisor, z / divisor}; }
+	constexpr KRVECTOR3 operator-() const { return {-x, -y, -z}; }
+	constexpr KRVECTOR3 &operator+=(KRVECTOR3 other) { return *this = *this + other; }
+	constexpr KRVECTOR3 &operator-=(KRVECTOR3 other) { return *this = *this - other; }
+	constexpr KRVECTOR3 &operator*=(float factor) { return *this = *this * factor; }
+	constexpr KRVECTOR3 &operator/=(float divisor) { return *this = *this / divisor; }
+	friend constexpr KRVECTOR3 operator*(float factor, KRVECTOR3 v) { return v * factor; }
 	bool operator==(const KRVECTOR3 &other) const = default;
 };
 
@@ -41,6 +52,16 @@ struct KRPLANE
 struct KRMATRIX
 {
 	float m[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+
+	constexpr KRVECTOR3 GetRow(int row) const { return {m[row][0], m[row][1], m[row][2]}; }
+	constexpr KRVECTOR3 GetPos() const { return GetRow(3); }
+	constexpr void SetRow(int row, KRVECTOR3 v)
+	{
+		m[row][0] = v.x;
+		m[row][1] = v.y;
+		m[row][2] = v.z;
+	}
+	constexpr void SetPos(KRVECTOR3 position) { SetRow(3, position); }
 };
 
 struct KRFLOATRECT

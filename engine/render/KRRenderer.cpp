@@ -2,9 +2,9 @@
 
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/Numbers.h"
-#include "engine/render/DisplayList.h"
-#include "engine/render/IndexBuffer.h"
 #include "engine/render/LightEnvironment.h"
+#include "engine/render/geometry/DisplayList.h"
+#include "engine/render/geometry/IndexBuffer.h"
 #include "platform/console/mtx.h"
 
 #include <algorithm>

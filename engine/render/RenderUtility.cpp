@@ -2,10 +2,10 @@
 
 #include "engine/foundation/KRMath.h"
 #include "engine/render/KRRenderer.h"
-#include "engine/render/RenderUtilityMaterial.h"
-#include "engine/render/ScreenspaceMaterial.h"
-#include "engine/render/VertexBuffer.h"
-#include "engine/render/XFont.h"
+#include "engine/render/fonts/XFont.h"
+#include "engine/render/geometry/VertexBuffer.h"
+#include "engine/render/materials/RenderUtilityMaterial.h"
+#include "engine/render/materials/ScreenspaceMaterial.h"
 #include "platform/console/gx.h"
 
 #include <algorithm>

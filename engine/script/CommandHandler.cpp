@@ -42,3 +42,8 @@ void CommandHandler::RegisterAs(const char *name)
 	if (gCommander)
 		gCommander->RegisterCommandHandler(this);
 }
+
+CommandHandler *FindAnyHandler(const std::string &name)
+{
+	return gCommander->FindCommandHandler(name.c_str());
+}

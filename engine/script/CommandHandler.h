@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/foundation/Handle.h"
+
 #include <cstdint>
 #include <string>
 
@@ -18,7 +20,7 @@ constexpr uint32_t FourCC(const char *text)
 
 // Whatever scripts can address: "name.word(arguments)" reaches the HandleCommand of the handler with that name.
 // Names are addresses: a lower-case first letter, no dots, brackets or blanks.
-class CommandHandler
+class CommandHandler : public Mortal
 {
 public:
 	static constexpr size_t MAX_NAME = 63; // longer names are cut
@@ -52,3 +54,12 @@ private:
 	std::string m_sName = "unknown";
 	bool m_bRegistered = false;
 };
+
+CommandHandler *FindAnyHandler(const std::string &name); // by its whole name, "focus" or "gcamera"; null when unknown
+
+// What a script calls by that name; null for an unknown name or another class.
+template <class Handler>
+Handler *FindHandler(const std::string &name)
+{
+	return dynamic_cast<Handler *>(FindAnyHandler(name));
+}

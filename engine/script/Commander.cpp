@@ -1,7 +1,6 @@
 #include "engine/script/Commander.h"
 
 #include "engine/app/PlatformApp.h"
-#include "engine/app/TimeManager.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/KRStdio.h"
 #include "engine/foundation/KRScan.h"
@@ -9,6 +8,7 @@
 #include "engine/render/KRRenderer.h"
 #include "engine/script/Expression.h"
 #include "engine/script/Scope.h"
+#include "engine/script/TimeManager.h"
 #include "engine/ui/FieldManager.h"
 
 #include <algorithm>

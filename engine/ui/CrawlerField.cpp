@@ -3,7 +3,7 @@
 #include "engine/app/BaseApp.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/Random.h"
-#include "engine/render/XFont.h"
+#include "engine/render/fonts/XFont.h"
 #include "engine/script/Variable.h"
 #include "platform/console/os.h"
 

@@ -1,7 +1,7 @@
 #include "engine/ui/EditTextField.h"
 
 #include "engine/render/RenderUtility.h"
-#include "engine/render/XFont.h"
+#include "engine/render/fonts/XFont.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"

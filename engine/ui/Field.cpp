@@ -62,14 +62,14 @@ float StepLength(const KRFLOATRECT &from, const KRFLOATRECT &to, int32_t directi
 }
 } // namespace
 
-Field::Field() : m_pLife(std::make_shared<Field *>(this))
+Field::Field()
 {
 	UpdateViewport();
 }
 
 Field::~Field()
 {
-	*m_pLife = nullptr;
+	EndLife();
 	if (gFieldManager)
 		gFieldManager->Forget(this);
 	while (!m_Children.empty())
@@ -88,7 +88,7 @@ void Field::DeleteLater()
 
 void Field::Retire()
 {
-	*m_pLife = nullptr;
+	EndLife();
 	if (gCommander)
 		gCommander->UnregisterCommandHandler(this);
 	for (Field *child : m_Children)
@@ -470,10 +470,4 @@ void Field::SnapshotRestart()
 	uint32_t state;
 	if (gSnapshot.pReading && ReadUInt32(gSnapshot.pReading, &state) == sizeof state)
 		SetFieldVisible(state & STATE_VISIBLE);
-}
-
-FieldHandle::FieldHandle(const Field *field)
-{
-	if (field)
-		m_pLife = field->m_pLife;
 }

@@ -139,7 +139,6 @@ protected:
 	static void ReportFault(const std::string &text, const char *complaint); // with the script's line
 
 private:
-	friend class FieldHandle;
 	friend class FieldManager;
 
 	static constexpr uint32_t STATE_VISIBLE = 2;
@@ -166,17 +165,4 @@ private:
 	bool m_bMotion = false;
 	std::array<std::string, MENU_ACTIONS> m_MenuActions; // command lines
 	std::string m_sHelp;
-	std::shared_ptr<Field *> m_pLife; // what handles look at
-};
-
-// Remembers a field that may end at any time.
-class FieldHandle
-{
-public:
-	FieldHandle() = default;
-	FieldHandle(const Field *field);
-	Field *Get() const { return m_pLife ? *m_pLife : nullptr; }
-
-private:
-	std::shared_ptr<Field *> m_pLife;
 };

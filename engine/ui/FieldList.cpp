@@ -2,7 +2,7 @@
 
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/Numbers.h"
-#include "engine/render/XFont.h"
+#include "engine/render/fonts/XFont.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/Look.h"

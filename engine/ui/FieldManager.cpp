@@ -51,9 +51,9 @@ Field *GetLastShown(const std::vector<Field *> &captures)
 
 // Offers an event to one field after the other until one takes it. Any of them may end during the event.
 template <class Event>
-int32_t Offer(const std::vector<FieldHandle> &fields, const Event &event)
+int32_t Offer(const std::vector<Handle<Field>> &fields, const Event &event)
 {
-	for (const FieldHandle &handle : fields)
+	for (const Handle<Field> &handle : fields)
 		if (Field *field = handle.Get())
 			if (event(*field))
 				return 1;
@@ -61,21 +61,21 @@ int32_t Offer(const std::vector<FieldHandle> &fields, const Event &event)
 }
 
 // A field and its parents, up to one of them.
-std::vector<FieldHandle> GetPathUp(const Field *field, const Field *last)
+std::vector<Handle<Field>> GetPathUp(Field *field, const Field *last)
 {
-	std::vector<FieldHandle> path;
+	std::vector<Handle<Field>> path;
 	for (; field; field = field == last ? nullptr : field->GetFieldParent())
 		path.emplace_back(field);
 	return path;
 }
 
 // All that is shown of a field, the topmost first and every parent after its children.
-void ListShown(const Field &field, std::vector<FieldHandle> &fields)
+void ListShown(Field &field, std::vector<Handle<Field>> &fields)
 {
 	if (!field.IsFieldVisible())
 		return;
 	const std::vector<Field *> &children = field.GetFieldChildren();
-	std::for_each(children.rbegin(), children.rend(), [&](const Field *child) { ListShown(*child, fields); });
+	std::for_each(children.rbegin(), children.rend(), [&](Field *child) { ListShown(*child, fields); });
 	fields.emplace_back(&field);
 }
 
@@ -146,7 +146,7 @@ void FieldManager::ProcessFieldIdle()
 		if (!m_Idles[i].field || m_Idles[i].due > now)
 			continue;
 		m_Idles[i].due = now + m_Idles[i].period;
-		const FieldHandle field(m_Idles[i].field);
+		const Handle<Field> field(m_Idles[i].field);
 		if (field.Get()->FieldIdle() && field.Get())
 			SetIdle(field.Get(), 0, false);
 	}
@@ -181,7 +181,7 @@ int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t m
 	Field *scope = GetPointerScope();
 	if (!scope)
 		return 0;
-	const Field *target = FindFieldAt(scope, x, y);
+	Field *target = FindFieldAt(scope, x, y);
 	if (!target && scope != m_pRoot)
 		target = scope; // whoever has captured the pointer hears of it everywhere
 	const auto event = [&](Field &field) -> int32_t
@@ -220,9 +220,9 @@ int32_t FieldManager::ProcessFieldMotion(float x, float y, float wheel)
 	if (under)
 		SelectField(under);
 
-	std::vector<FieldHandle> fields;
+	std::vector<Handle<Field>> fields;
 	ListShown(GetModalCapture() ? *GetModalCapture() : *m_pRoot, fields);
-	std::erase_if(fields, [&](const FieldHandle &field) { return !field.Get()->m_bMotion || field.Get() == scope; });
+	std::erase_if(fields, [&](const Handle<Field> &field) { return !field.Get()->m_bMotion || field.Get() == scope; });
 	Offer(fields, [&](Field &field) { return event(field), 0; });
 	return 0;
 }
@@ -239,9 +239,9 @@ int32_t FieldManager::ProcessFieldKey(int32_t pressed, int32_t code)
 	if (modal || !m_pRoot)
 		return 0;
 
-	std::vector<FieldHandle> fields;
+	std::vector<Handle<Field>> fields;
 	ListShown(*m_pRoot, fields);
-	std::erase_if(fields, [](const FieldHandle &field) { return !field.Get()->m_bKey; });
+	std::erase_if(fields, [](const Handle<Field> &field) { return !field.Get()->m_bKey; });
 	return Offer(fields, event);
 }
 
@@ -261,8 +261,8 @@ int32_t FieldManager::SendMenuAction(int32_t action)
 		m_tNextStep = OSGetTime() + FIRST_REPEAT;
 	}
 	SelectSomething();
-	const Field *scope = GetPointerScope();
-	std::vector<FieldHandle> fields;
+	Field *scope = GetPointerScope();
+	std::vector<Handle<Field>> fields;
 	if (m_pSelected)
 		fields = GetPathUp(m_pSelected, scope);
 	else // a page without buttons: the topmost one that knows the action
@@ -356,7 +356,7 @@ void FieldManager::SelectField(Field *field)
 {
 	if (field == m_pSelected)
 		return;
-	const FieldHandle next(field);
+	const Handle<Field> next(field);
 	if (Field *last = std::exchange(m_pSelected, nullptr))
 		last->FieldMenu(MENU_SELECTION_LOST, 0);
 	m_pSelected = next.Get();
@@ -371,13 +371,13 @@ void FieldManager::SelectField(Field *field)
 // A page with buttons always has a selected one, so that keys and gamepad have a place to start from.
 void FieldManager::SelectSomething()
 {
-	const Field *scope = GetPointerScope();
+	Field *scope = GetPointerScope();
 	if (m_pSelected && m_pSelected->IsSelectable() && m_pSelected->IsWithin(scope))
 		return;
-	std::vector<FieldHandle> fields;
+	std::vector<Handle<Field>> fields;
 	if (scope)
 		ListShown(*scope, fields);
-	for (const FieldHandle &page : fields)
+	for (const Handle<Field> &page : fields)
 		if (Field *first = page.Get()->GetFirstInMenu())
 			return SelectField(first);
 	SelectField(nullptr);

@@ -2,7 +2,7 @@
 
 #include "engine/files/KRAssetManager.h"
 #include "engine/render/RenderUtility.h"
-#include "engine/render/TextureManager.h"
+#include "engine/render/textures/TextureManager.h"
 #include "engine/ui/FieldManager.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "engine/foundation/KRText.h"
 #include "engine/render/RenderUtility.h"
-#include "engine/render/TextureManager.h"
+#include "engine/render/textures/TextureManager.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"

@@ -1,6 +1,6 @@
 #include "engine/ui/TextField.h"
 
-#include "engine/render/XFont.h"
+#include "engine/render/fonts/XFont.h"
 #include "engine/script/Variable.h"
 
 #include <algorithm>

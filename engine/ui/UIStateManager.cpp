@@ -226,7 +226,7 @@ bool UIStateManager::EnterState(State &state)
 	page->SetFieldName(state.name.c_str());
 	page->ResizeField(0, 0, 1, 1);
 	m_pCurrent = &state;
-	state.field = FieldHandle(page);
+	state.field = Handle<Field>(page);
 
 	m_bEntering = true;
 	if (!state.layout.empty() && !gCommander->RunRSRCFile("txt", state.layout.c_str()))

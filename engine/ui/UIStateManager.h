@@ -21,10 +21,10 @@ public:
 	{
 		std::string name; // the page's and its field's
 		std::string className;
-		std::string layout; // a script of kind "txt"
-		int row = 0;        // of the file
-		std::string widget; // selected when the player left, and again when he comes back
-		FieldHandle field;  // while the page shows
+		std::string layout;  // a script of kind "txt"
+		int row = 0;         // of the file
+		std::string widget;  // selected when the player left, and again when he comes back
+		Handle<Field> field; // while the page shows
 	};
 
 	UIStateManager();

@@ -1,13 +1,13 @@
 #include "game/flow/HalvecsApp.h"
 
-#include "engine/app/TimeManager.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/foundation/KRText.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/render/KRRenderer.h"
-#include "engine/render/MaterialManager.h"
-#include "engine/render/TextureManager.h"
+#include "engine/render/materials/MaterialManager.h"
+#include "engine/render/textures/TextureManager.h"
 #include "engine/script/Commander.h"
+#include "engine/script/TimeManager.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/PopupMessageField.h"
 #include "engine/ui/TextField.h"
@@ -273,7 +273,7 @@ void HalvecsApp::ShowBackdrop()
 		return;
 	}
 	auto *backdrop = new BaseField(m_pRootField, "basefield");
-	m_BaseField = FieldHandle(backdrop);
+	m_BaseField = Handle<Field>(backdrop);
 	backdrop->ResizeField(0, 0, 1, 1);
 	backdrop->Init();
 }
@@ -281,7 +281,7 @@ void HalvecsApp::ShowBackdrop()
 void HalvecsApp::ShowScreen(Field *screen)
 {
 	CloseField(m_CurrentScreen);
-	m_CurrentScreen = FieldHandle(screen);
+	m_CurrentScreen = Handle<Field>(screen);
 	screen->ResizeField(0, 0, 1, 1);
 	screen->Init();
 }

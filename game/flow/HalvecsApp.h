@@ -60,8 +60,8 @@ private:
 
 	HALVECS_APP_MODE m_nMode = eHALVECS_STARTING_UP;
 	HALVECS_APP_MODE m_nPendingMode = eHALVECS_STARTING_UP;
-	FieldHandle m_BaseField;
-	FieldHandle m_CurrentScreen;
+	Handle<Field> m_BaseField;
+	Handle<Field> m_CurrentScreen;
 	std::unique_ptr<Dossier> m_pDossier;
 	std::unique_ptr<HomeMenuManager> m_pHomeMenuManager;
 	std::string m_sSceneName;

@@ -1,7 +1,7 @@
 #include "game/flow/HalvecsEnv.h"
 
-#include "engine/app/TimeManager.h"
-#include "engine/render/MaterialManager.h"
+#include "engine/render/materials/MaterialManager.h"
+#include "engine/script/TimeManager.h"
 
 void HalvecsEnv::Refresh(const KRAbsoluteTime &now)
 {

@@ -1,7 +1,7 @@
 #include "game/screens/BaseField.h"
 
 #include "engine/app/BaseApp.h"
-#include "engine/render/XFont.h"
+#include "engine/render/fonts/XFont.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/CrawlerField.h"

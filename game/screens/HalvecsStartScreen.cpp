@@ -1,11 +1,11 @@
 #include "game/screens/HalvecsStartScreen.h"
 
-#include "engine/app/KRPreferences.h"
-#include "engine/app/TimeManager.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/RenderUtility.h"
 #include "engine/script/Commander.h"
+#include "engine/script/TimeManager.h"
+#include "engine/settings/KRPreferences.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/MovieField.h"
 #include "game/flow/HalvecsApp.h"

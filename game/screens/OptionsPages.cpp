@@ -1,9 +1,9 @@
 #include "game/screens/OptionsPages.h"
 
-#include "engine/app/KRPreferences.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/script/Variable.h"
+#include "engine/settings/KRPreferences.h"
 #include "engine/ui/CycleField.h"
 #include "engine/ui/ScrollBar.h"
 #include "game/flow/Dossier.h"

@@ -1,8 +1,8 @@
 #include "platform/wii/SaveLoadSystem.h"
 
-#include "engine/app/KRPreferences.h"
 #include "engine/files/KRFile.h"
 #include "engine/files/KRStdio.h"
+#include "engine/settings/KRPreferences.h"
 #include "platform/console/nand.h"
 #include "platform/wii/ErrorScreens.h"
 

@@ -1,8 +1,8 @@
 #include "platform/wii/VeltraneEngine.h"
 
-#include "engine/app/KRPreferences.h"
 #include "engine/render/KRRenderer.h"
-#include "engine/render/TextureManager.h"
+#include "engine/render/textures/TextureManager.h"
+#include "engine/settings/KRPreferences.h"
 #include "platform/console/sc.h"
 #include "platform/console/vi.h"
 

@@ -1,11 +1,11 @@
 #include "platform/wii/WiimoteDevice.h"
 
 #include "engine/app/BaseApp.h"
-#include "engine/app/KRPreferences.h"
-#include "engine/app/TimeManager.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/script/Commander.h"
+#include "engine/script/TimeManager.h"
+#include "engine/settings/KRPreferences.h"
 #include "engine/ui/FieldManager.h"
 #include "game/flow/AppMode.h"
 #include "platform/console/wpad.h"

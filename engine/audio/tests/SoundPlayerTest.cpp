@@ -1,8 +1,8 @@
 #include "engine/audio/SoundPlayer.h"
 
-#include "engine/app/KRPreferences.h"
 #include "engine/audio/SoundSystem.h"
 #include "engine/audio/tests/Studio.h"
+#include "engine/settings/KRPreferences.h"
 
 #include <algorithm>
 #include <cmath>

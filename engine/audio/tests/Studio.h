@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/app/TimeManager.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/script/Commander.h"
+#include "engine/script/TimeManager.h"
 #include "tests/TestFolders.h"
 
 #include <cstdint>

@@ -264,7 +264,7 @@ TEST(KRAssetManager, WritesNewAssetsIntoTheOutputLibrary)
 TEST(SampleDisc, HoldsWhatItsLibrarySays)
 {
 	KRAssetManager assets("AssetManager", "libs.txt");
-	EXPECT_EQ(GetAsset("txt", "english"), ReadWholeFile(DISC_FOLDER "/txt/english.txt"));
+	EXPECT_EQ(GetAsset("txt", "english"), ReadWholeFile(GetBuildFolder() / "disc/txt/english.txt"));
 	const std::unique_ptr<KRResourceFile> file(assets.OpenFile("bdi", "training", "rb"));
 	ASSERT_TRUE(file);
 	KRBDI index(file.get());

@@ -7,7 +7,6 @@
 
 namespace
 {
-constexpr float PI = 3.1415927f;
 
 float RandomNumber(float low, float high)
 {

@@ -2,8 +2,8 @@
 
 #include "engine/files/KRAssetManager.h"
 #include "engine/render/KRRenderer.h"
-#include "engine/render/MaterialManager.h"
-#include "engine/render/TextureManager.h"
+#include "engine/render/materials/MaterialManager.h"
+#include "engine/render/textures/TextureManager.h"
 #include "platform/console/gx.h"
 #include "platform/console/tests/Colour.h"
 #include "platform/console/vi.h"

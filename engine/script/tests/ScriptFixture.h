@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/app/TimeManager.h"
 #include "engine/foundation/KRTypes.h"
 #include "engine/script/Commander.h"
+#include "engine/script/TimeManager.h"
 
 #include <gtest/gtest.h>
 

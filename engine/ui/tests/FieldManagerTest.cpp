@@ -203,7 +203,7 @@ TEST_F(ScreenTest, FieldsMayEndThemselvesInAnyEvent)
 				field->SetFieldMotion(true);
 				field->SetFieldIdle(0, true);
 			}
-			const FieldHandle handle(child);
+			const Handle<Field> handle(child);
 			bool done = false;
 			const bool drawing = !strcmp(event.name, "redraw"); // a parent has to survive its children's drawing
 			(drawing ? guinea : child)->act = [&, guinea, later]

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/app/BaseApp.h"
-#include "engine/app/TimeManager.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/script/Commander.h"
+#include "engine/script/TimeManager.h"
 #include "engine/ui/FieldManager.h"
 
 #include <gtest/gtest.h>

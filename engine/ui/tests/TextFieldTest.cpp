@@ -1,8 +1,8 @@
 #include "engine/ui/TextField.h"
 
-#include "engine/render/TextureManager.h"
-#include "engine/render/XFont.h"
+#include "engine/render/fonts/XFont.h"
 #include "engine/render/tests/RenderAssets.h"
+#include "engine/render/textures/TextureManager.h"
 #include "engine/ui/tests/ScreenFixture.h"
 
 namespace

@@ -1,18 +1,18 @@
 #include "game/flow/HalvecsApp.h"
 
-#include "engine/app/TimeManager.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/scene/Environment.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/NodeFactory.h"
 #include "engine/script/Commander.h"
+#include "engine/script/TimeManager.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/PopupMessageField.h"
 #include "game/flow/Dossier.h"
-#include "game/screens/tests/GameFixture.h"
 #include "platform/console/console.h"
 #include "platform/console/os.h"
+#include "tests/GameFixture.h"
 
 #include <gtest/gtest.h>
 

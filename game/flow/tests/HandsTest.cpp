@@ -1,10 +1,10 @@
 #include "engine/audio/KRAudioManager.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
-#include "game/screens/tests/GameFixture.h"
 #include "platform/console/tests/TestGamepad.h"
 #include "platform/console/tests/TestInput.h"
 #include "platform/console/tests/WindowPixel.h"
+#include "tests/GameFixture.h"
 
 #include <functional>
 

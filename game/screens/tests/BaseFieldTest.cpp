@@ -1,7 +1,7 @@
 #include "game/screens/BaseField.h"
 
 #include "engine/ui/CrawlerField.h"
-#include "game/screens/tests/GameFixture.h"
+#include "tests/GameFixture.h"
 
 TEST_F(GameTest, TheBackdropHasOneTitleAndOneBanner)
 {

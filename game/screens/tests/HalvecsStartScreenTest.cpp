@@ -1,6 +1,6 @@
 #include "engine/ui/FieldManager.h"
-#include "game/screens/tests/GameFixture.h"
 #include "platform/console/tests/TestInput.h"
+#include "tests/GameFixture.h"
 
 #include <vector>
 

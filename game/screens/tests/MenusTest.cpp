@@ -1,8 +1,8 @@
-#include "game/screens/tests/GameFixture.h"
+#include "tests/GameFixture.h"
 
-#include "engine/app/KRPreferences.h"
 #include "engine/audio/KRAudioManager.h"
-#include "engine/render/XFont.h"
+#include "engine/render/fonts/XFont.h"
+#include "engine/settings/KRPreferences.h"
 #include "engine/ui/CrawlerField.h"
 #include "engine/ui/FieldManager.h"
 #include "platform/console/ai.h"

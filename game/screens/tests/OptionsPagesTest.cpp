@@ -2,7 +2,7 @@
 
 #include "engine/ui/UIStateManager.h"
 #include "game/flow/Dossier.h"
-#include "game/screens/tests/GameFixture.h"
+#include "tests/GameFixture.h"
 
 TEST_F(GameTest, TheDisplayPageShowsWhatItTurnsOnAndOff)
 {

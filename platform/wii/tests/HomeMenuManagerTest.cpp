@@ -5,10 +5,10 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/UIStateManager.h"
-#include "game/screens/tests/GameFixture.h"
 #include "platform/console/hbm.h"
 #include "platform/console/kpad.h"
 #include "platform/wii/WiimoteDevice.h"
+#include "tests/GameFixture.h"
 
 #include <memory>
 #include <string>

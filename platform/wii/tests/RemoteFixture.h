@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/TextureManager.h"
+#include "engine/render/textures/TextureManager.h"
 #include "engine/ui/tests/ScreenFixture.h"
 #include "platform/console/kpad.h"
 #include "platform/wii/InputManager.h"

@@ -1,0 +1,405 @@
+#include "disc/maker/sounds/Sounds.h"
+
+#include "disc/maker/DiscMaker.h"
+#include "engine/audio/DSPSound.h"
+
+#include <cmath>
+#include <cstdio>
+#include <iterator>
+#include <string>
+#include <utility>
+
+namespace
+{
+Curve Falling(float seconds)
+{
+	return [=](float time) { return Fall(time, seconds); };
+}
+
+Curve Steady(float value)
+{
+	return [=](float) { return value; };
+}
+
+// A struck thing: one pitch that dies away.
+Wave Ping(float pitch, float seconds)
+{
+	return Fade(Shape(Tone(seconds, Steady(pitch)), Falling(seconds)), 0.001f, 0.005f);
+}
+
+// A burst of noise between two pitches.
+Wave Puff(float seconds, float low, float high)
+{
+	return Fade(Shape(LowPass(HighPass(Noise(seconds), low), high), Falling(seconds)), 0, 0.005f);
+}
+
+// Menus
+
+Wave MenuMove()
+{
+	Wave click = Ping(1250, 0.06f);
+	Add(click, Ping(2500, 0.03f), 0, 0.3f);
+	Add(click, Puff(0.015f, 2000, 6000), 0, 0.25f);
+	return click;
+}
+
+// Two notes: up for yes, down for back.
+Wave MenuAnswer(float first, float second)
+{
+	Wave click = MenuMove();
+	Add(click, Ping(first, 0.18f), 0.01f, 0.7f);
+	Add(click, Ping(second, 0.22f), 0.07f, 0.8f);
+	return click;
+}
+
+// Weapons
+
+// The air itself: a jump in pressure, and the pull that follows.
+Wave Blast(float seconds)
+{
+	const Wave jump(Samples(10 * seconds), 1);
+	return Shape(jump, [=](float t) { return (1 - t / seconds) * std::exp(-t / seconds); });
+}
+
+Wave RifleNear()
+{
+	Wave shot = Blast(0.0006f);
+	Add(shot, Blast(0.0009f), 0.004f, 0.6f); // back from the ground
+	Add(shot, Puff(0.07f, 1000, 9000), 0, 1.2f);
+	Add(shot, Puff(0.2f, 200, 1500), 0, 2.2f);
+	Add(shot, Shape(Tone(0.15f, [](float t) { return 75 + 130 * Fall(t, 0.07f); }), Falling(0.15f)), 0, 0.35f);
+	shot = Drive(shot, 3);
+	for (const auto &[when, pitch] : {std::pair{0.045f, 2300.0f}, {0.072f, 3100.0f}}) // the bolt, back and forth
+	{
+		Add(shot, Ping(pitch, 0.025f), when, 0.07f);
+		Add(shot, Puff(0.02f, 1500, 7000), when, 0.25f);
+	}
+	Add(shot, LowPass(Echo(HighPass(shot, 150), 1.1f, 1.7f), 2600), 0, 0.3f); // what the surroundings answer
+	return Fade(shot, 0, 0.2f);
+}
+
+// The crack is lost on the way; a thud comes, with all its echoes.
+Wave RifleFar()
+{
+	Wave shot = LowPass(Blast(0.002f), 900);
+	Add(shot, Fade(Puff(0.2f, 150, 1000), 0.003f, 0), 0, 1.6f);
+	shot = Drive(shot, 3);
+	Wave far = LowPass(shot, 1200);
+	Add(far, LowPass(Echo(shot, 1.8f, 2), 700), 0, 0.35f);
+	return Fade(far, 0, 0.4f);
+}
+
+Wave Explosion()
+{
+	Wave blast = Drive(Puff(0.35f, 100, 4000), 3);
+	Add(blast, Blast(0.004f), 0, 1);
+	Add(blast, Drive(Puff(2.4f, 30, 380), 7), 0, 0.8f);
+	Add(blast, Shape(Tone(1.2f, [](float t) { return 34 + 60 * Fall(t, 0.5f); }), Falling(1.2f)), 0, 0.7f);
+	Add(blast, LowPass(Echo(blast, 2.4f, 2.5f), 1000), 0, 0.2f);
+	const Wave chance = Noise(0.01f);
+	for (size_t i = 0; i < 90; ++i) // what was thrown up comes down
+	{
+		const float when = 0.3f + 1.7f * std::fabs(chance[2 * i]);
+		Add(blast, Puff(0.04f, 900, 4000), when, 0.25f * std::fabs(chance[2 * i + 1]) * Fall(when, 4));
+	}
+	return Fade(Drive(blast, 0.8f), 0, 0.6f);
+}
+
+// Steps
+
+Wave Thud(float pitch)
+{
+	Wave thud;
+	Add(thud, Ping(pitch, 0.07f), 0, 0.35f);
+	Add(thud, Puff(0.06f, 80, 500), 0, 0.7f);
+	return thud;
+}
+
+Wave HalfStepOnSoil()
+{
+	Wave soil = Thud(95);
+	Add(soil, Fade(Puff(0.12f, 350, 1600), 0.006f, 0), 0, 1.6f);
+	Add(soil, Fade(Puff(0.09f, 1500, 4000), 0.01f, 0), 0, 0.5f);
+	return soil;
+}
+
+Wave HalfStepOnGravel()
+{
+	Wave gravel = Thud(95);
+	const Wave chance = Noise(0.01f);
+	for (size_t i = 0; i < 26; ++i) // each stone for itself
+		Add(gravel, BandPass(Puff(0.012f, 600, 8000), 2600 + 1500 * chance[3 * i], 3),
+		    0.1f * std::fabs(chance[3 * i + 1]), 2 * std::fabs(chance[3 * i + 2]));
+	return gravel;
+}
+
+Wave HalfStepOnWood()
+{
+	const float board = 1 + 0.08f * Noise(0.001f)[0]; // none rings like the next
+	Wave wood = Thud(110 * board);
+	Add(wood, Ping(205 * board, 0.14f), 0, 0.6f);
+	Add(wood, Ping(437 * board, 0.08f), 0, 0.5f);
+	Add(wood, Ping(910 * board, 0.04f), 0, 0.35f);
+	Add(wood, Puff(0.025f, 700, 3500), 0, 1.2f);
+	return wood;
+}
+
+Wave HalfStepOnStone()
+{
+	Wave stone = Thud(120);
+	Add(stone, Puff(0.03f, 700, 3500), 0, 1.8f);
+	Add(stone, Fade(Puff(0.09f, 1500, 5000), 0.01f, 0), 0.01f, 0.7f); // a little grit
+	return stone;
+}
+
+// The heel, and a moment later and softer the ball of the foot.
+Wave Step(Wave (*half)())
+{
+	Wave step = half();
+	Add(step, half(), 0.085f, 0.55f);
+	return step;
+}
+
+// Sounds that go on
+
+// A diesel at idle: six cylinders, none quite like the next, in a whole number of rounds.
+Wave Truck()
+{
+	constexpr int CYLINDERS = 6, ROUNDS = 16;
+	constexpr float BEAT = 1 / 42.0f;
+	Wave engine(Samples(BEAT * CYLINDERS * ROUNDS));
+	const Wave chance = Noise(0.01f);
+	for (int i = 0; i < CYLINDERS * ROUNDS; ++i)
+	{
+		const float own = chance[static_cast<size_t>(i % CYLINDERS)];
+		const float each = chance[static_cast<size_t>(20 + i)];
+		Wave stroke = Shape(Tone(0.09f, Steady(62 + 5 * own)), Falling(0.08f));
+		Add(stroke, Ping(127 + 9 * own, 0.06f), 0, 0.8f);
+		Add(stroke, Ping(254 + 20 * own, 0.04f), 0, 0.4f);
+		Add(stroke, Puff(0.05f, 200, 1300), 0, 2 + 0.5f * each);
+		Add(stroke, Puff(0.012f, 1500, 4500), 0.006f, 0.8f + 0.3f * own); // the valves
+		AddAround(engine, Fade(HighPass(stroke, 35), 0, 0.01f), BEAT * static_cast<float>(i) + 0.0008f * (1 + each),
+		          1 + 0.2f * own);
+	}
+	return engine;
+}
+
+// Radio
+
+Wave RadioStatic()
+{
+	Wave hiss = LowPass(HighPass(Noise(4.5f), 500), 2800);
+	const Wave chance = Noise(0.01f);
+	for (size_t i = 0; i < 40; ++i)
+		Add(hiss, Puff(0.006f, 700, 3000), 4.4f * std::fabs(chance[2 * i]), 2 * chance[2 * i + 1]);
+	return Loop(hiss, 0.5f);
+}
+
+Wave Squelch()
+{
+	Wave burst = Fade(LowPass(HighPass(Noise(0.16f), 600), 3000), 0.002f, 0.03f);
+	Add(burst, Ping(1500, 0.02f), 0, 0.8f);
+	Add(burst, Ping(900, 0.03f), 0.15f, 0.8f);
+	return burst;
+}
+
+// What the loudspeaker of a small radio leaves of a voice.
+Wave ThroughRadio(const Wave &voice)
+{
+	const Wave thin = HighPass(HighPass(voice, 450), 450);
+	return Fade(Trim(LowPass(LowPass(Drive(thin, 5), 2800), 2800)), 0, 0.04f); // the speaker breaks off his last vowel
+}
+
+// Empty when there is nobody to speak.
+Wave Say(const char *text)
+{
+	const std::string command = std::string("espeak-ng -v en-us+m3 -s 165 -p 32 --stdout \"") + text + "\" 2>/dev/null";
+	std::vector<int16_t> samples;
+	if (FILE *speaker = popen(command.c_str(), "r"))
+	{
+		int16_t piece[4096];
+		while (const size_t count = std::fread(piece, sizeof(piece[0]), std::size(piece), speaker))
+			samples.insert(samples.end(), piece, piece + count);
+		pclose(speaker);
+	}
+
+	constexpr float FILE_HEADER = 22; // in samples
+	constexpr float STEP = 22050.0f / SYNTH_RATE;
+	Wave voice;
+	for (float at = FILE_HEADER; at + 1 < static_cast<float>(samples.size()); at += STEP)
+	{
+		const auto i = static_cast<size_t>(at);
+		voice.push_back(std::lerp(samples[i], samples[i + 1], at - std::floor(at)) / 32768);
+	}
+	return voice;
+}
+
+// How a sound stands in the table; see SoundInfo.
+struct Row
+{
+	std::string name;
+	float nearRange = 0; // metres; both 0 for what is never heard from a place
+	float farRange = 0;
+	int type = 0;
+	bool loops = false;
+};
+
+// Writes a wave bank together with the table that names its sounds.
+class SoundBank
+{
+public:
+	void Add(const Row &row, Wave wave, float peak, float speed = 1)
+	{
+		if (!row.loops)
+			wave = Trim(std::move(wave)); // its player is free for another sound as soon as it is over
+		const auto rate = static_cast<uint32_t>(SYNTH_RATE * speed);
+		m_Sounds.push_back(MakeDSPSound(Master(wave, peak / GetPeak(wave)), {.sampleRate = rate, .loops = row.loops}));
+		AddRow(row, 0, static_cast<int>(m_Sounds.size()) - 1, -1, 1);
+	}
+
+	// Each time another one of the sounds added last.
+	void AddChoice(const Row &row, int count)
+	{
+		for (int i = 0; i < count; ++i)
+			m_sChoices += " " + std::to_string(m_nRows - count + i);
+		AddRow(row, -1, -1, m_nChoices, count);
+		m_nChoices += count;
+	}
+
+	void AddMusic(const char *name) { AddRow({name}, -1, -1, -1, 1); }
+
+	void Write(DiscWriter &disc) const
+	{
+		std::vector<uint8_t> bank;
+		const auto put = [&](size_t value)
+		{
+			for (int shift = 0; shift < 32; shift += 8)
+				bank.push_back(static_cast<uint8_t>(value >> shift));
+		};
+		put(m_Sounds.size());
+		size_t offset = 4 + 8 * m_Sounds.size();
+		for (const std::vector<uint8_t> &sound : m_Sounds)
+		{
+			put(offset);
+			put(sound.size());
+			offset += sound.size();
+		}
+		for (const std::vector<uint8_t> &sound : m_Sounds)
+			bank.insert(bank.end(), sound.begin(), sound.end());
+		disc.Write("wwb", "sounds", bank);
+
+		disc.Write("txt", "sounddata",
+		           "banks: 1 \"sounds\"\n"
+		           "name, cue bank, cue, wave bank, entry, loop, near, far, type, volume, choices from, count, -\n"
+		           "sounds: " +
+		               std::to_string(m_nRows) + "\n" + m_sRows + "random: " + std::to_string(m_nChoices) + m_sChoices +
+		               "\n");
+	}
+
+private:
+	void AddRow(const Row &row, int bank, int entry, int choices, int count)
+	{
+		constexpr float METRE = 40;
+		char text[256];
+		std::snprintf(text, sizeof(text), "\"%s\" 0 %d %d %d %d %.0f %.0f %d 0 %d %d 1\n", row.name.c_str(), m_nRows++,
+		              bank, entry, row.loops ? 10000 : 0, METRE * row.nearRange, METRE * row.farRange, row.type,
+		              choices, count);
+		m_sRows += text;
+	}
+
+	std::vector<std::vector<uint8_t>> m_Sounds;
+	std::string m_sRows;
+	std::string m_sChoices;
+	int m_nRows = 0;
+	int m_nChoices = 0;
+};
+
+void AddSteps(SoundBank &bank, const std::string &ground, Wave (*half)())
+{
+	constexpr int COUNT = 4;
+	for (int i = 1; i <= COUNT; ++i)
+		bank.Add({.name = ground + std::to_string(i), .nearRange = 3, .farRange = 40}, Step(half), 0.35f);
+	bank.AddChoice({.name = ground, .nearRange = 3, .farRange = 40}, COUNT);
+}
+
+void AddSpeech(SoundBank &bank)
+{
+	constexpr int VOICE = 1, OFFICER = 4;
+	constexpr std::pair<const char *, const char *> TEAM[] = {
+	    {"order_confirm", "Roger that."},           {"order_good", "Good to go."},
+	    {"order_reluctant", "If you say so, sir."}, {"order_cantreach", "I can't get there!"},
+	    {"movtoposition", "On the move."},          {"covering", "I've got you covered."},
+	    {"takingfire", "We're taking fire!"},       {"surprise_enemy", "Enemy, dead ahead!"},
+	    {"warning_grenade", "Frag out!"},           {"reload_green", "Reloading!"}};
+	// One man speaks for the whole squad, slower for some and faster for others.
+	constexpr std::pair<const char *, float> SQUAD[] = {{"tb1_", 0.9f},  {"tb2_", 1.02f}, {"th1_", 0.96f},
+	                                                    {"th2_", 1.08f}, {"tw1_", 1},     {"tw2_", 1.13f}};
+	constexpr std::pair<const char *, const char *> COMMAND[] = {
+	    {"gpf_playerdeath", "Your leader is down. Pull back, and regroup."},
+	    {"gpf_team", "You have lost too many men. Mission over."},
+	    {"gpf_civilian", "Hold your fire! Those are civilians."}};
+
+	for (const auto &[line, text] : TEAM)
+	{
+		const Wave voice = ThroughRadio(Say(text));
+		if (voice.empty())
+		{
+			std::fprintf(stderr, "espeak-ng cannot be run: this disc has no spoken lines\n");
+			return;
+		}
+		for (const auto &[prefix, speed] : SQUAD)
+			bank.Add({.name = std::string(prefix) + line, .nearRange = 6, .farRange = 80, .type = VOICE}, voice, 0.95f,
+			         speed);
+	}
+	bank.AddChoice({.name = "random_voice_sample", .type = VOICE}, std::size(TEAM) * std::size(SQUAD));
+	for (const auto &[line, text] : COMMAND)
+		bank.Add({.name = std::string("co_") + line, .type = OFFICER}, ThroughRadio(Say(text)), 0.7f, 0.94f);
+}
+} // namespace
+
+Wave Wind()
+{
+	constexpr float LENGTH = 12, OVERLAP = 2;
+	const auto gust = [](float pitch, float rate, float start)
+	{
+		return Shape(BandPass(BandPass(Noise(LENGTH), pitch, 2), pitch, 2),
+		             [=](float t) { return 0.55f + 0.45f * std::sin(rate * t + start); });
+	};
+	Wave wind = gust(190, 0.9f, 0);
+	Add(wind, gust(330, 1.3f, 2), 0, 0.9f);
+	Add(wind, gust(560, 1.9f, 4), 0, 0.6f);
+	Add(wind, gust(950, 2.3f, 5), 0, 0.25f);
+	return Loop(wind, OVERLAP);
+}
+
+Wave StepOnSoil()
+{
+	return Step(HalfStepOnSoil);
+}
+
+void MakeSounds(DiscWriter &disc)
+{
+	SoundBank bank;
+	bank.Add({.name = "mn_fx_4click"}, MenuMove(), 0.8f);
+	bank.Add({.name = "mn_fx_1click"}, MenuAnswer(660, 990), 0.8f);
+	bank.Add({.name = "mn_fx_1backupclick"}, MenuAnswer(880, 587), 0.8f);
+
+	bank.Add({.name = "w_m16_firesingle", .nearRange = 15, .farRange = 500}, RifleNear(), 0.8f);
+	bank.Add({.name = "w_m16_firefar", .nearRange = 60, .farRange = 1000}, RifleFar(), 0.5f);
+	bank.Add({.name = "w_frag_explode", .nearRange = 15, .farRange = 1000}, Explosion(), 0.95f);
+
+	AddSteps(bank, "step_soil", HalfStepOnSoil);
+	AddSteps(bank, "step_gravel", HalfStepOnGravel);
+	AddSteps(bank, "step_wood", HalfStepOnWood);
+	AddSteps(bank, "step_stone", HalfStepOnStone);
+
+	bank.Add({.name = "am_wind", .nearRange = 20, .farRange = 200, .loops = true}, Wind(), 0.18f);
+	bank.Add({.name = "v_truck_idle", .nearRange = 6, .farRange = 200, .loops = true}, Truck(), 0.6f);
+
+	bank.Add({.name = "fx_RadioSquelch1"}, Squelch(), 0.4f);
+	bank.Add({.name = "am_radio_static", .loops = true}, RadioStatic(), 0.08f);
+	AddSpeech(bank);
+
+	bank.AddMusic("mus_menu_trailer");
+	bank.Write(disc);
+}

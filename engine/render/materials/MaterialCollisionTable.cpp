@@ -1,0 +1,98 @@
+#include "engine/render/materials/MaterialCollisionTable.h"
+
+#include "engine/audio/KRAudioManager.h"
+#include "engine/files/KRAssetManager.h"
+#include "engine/foundation/KRText.h"
+#include "engine/foundation/Random.h"
+
+namespace
+{
+
+KRSFX *(*loadEffect)(const char *name) = nullptr;
+void (*releaseEffect)(KRSFX *effect) = nullptr;
+
+// The words of a text asset, at most so many. Names may hold blanks.
+template <class Taker>
+void ForEachName(const char *asset, size_t most, const Taker &take)
+{
+	uint32_t size = 0;
+	const void *text = gAssetManager->AcquireAsset("txt", asset, &size);
+	const char *position = static_cast<const char *>(text), *end = position + size;
+	std::string name;
+	for (size_t i = 0; i < most && (position = ScanString(position, end, name, "\t\r\n")); ++i)
+		take(i, name.c_str());
+	gAssetManager->ReleaseAsset(text);
+}
+
+} // namespace
+
+MaterialCollisionTable *gMaterialCollisionTable = nullptr;
+
+MaterialCollisionTable::MaterialCollisionTable()
+{
+	gMaterialCollisionTable = this;
+}
+
+MaterialCollisionTable::~MaterialCollisionTable()
+{
+	Cleanup();
+	gMaterialCollisionTable = nullptr;
+}
+
+void MaterialCollisionTable::SetEffectFunctions(KRSFX *(*load)(const char *name), void (*release)(KRSFX *effect))
+{
+	loadEffect = load;
+	releaseEffect = release;
+}
+
+void MaterialCollisionTable::LoadTable()
+{
+	// Entries without a name in the files stay as they are.
+	ForEachName("matsfxtable", m_aEntries.size(),
+	            [this](size_t i, const char *name)
+	            {
+		            KRSFX *old = m_aEntries[i].effect;
+		            m_aEntries[i].effect = loadEffect ? loadEffect(name) : nullptr;
+		            if (old)
+			            releaseEffect(old);
+	            });
+	ForEachName("matsoundtable", m_aEntries.size(),
+	            [this](size_t i, const char *name)
+	            {
+		            m_aEntries[i].soundName = name;
+		            m_aEntries[i].sound = gAudioManager ? gAudioManager->GetSoundID(name) : -1;
+	            });
+}
+
+void MaterialCollisionTable::Cleanup()
+{
+	for (Entry &entry : m_aEntries)
+	{
+		if (entry.effect)
+			releaseEffect(entry.effect);
+		entry = {};
+	}
+}
+
+const MaterialCollisionTable::Entry *MaterialCollisionTable::Find(uint32_t type, uint32_t value) const
+{
+	return value < VALUES ? &m_aEntries[(type < TYPES ? type : 0) * VALUES + value] : nullptr;
+}
+
+KRSFX *MaterialCollisionTable::GetRandomSFX(uint32_t type, uint32_t value) const
+{
+	const Entry *entry = Find(type, value + (KRRand() & 3));
+	return entry ? entry->effect : nullptr;
+}
+
+int32_t MaterialCollisionTable::GetSoundID(uint32_t type, uint32_t value) const
+{
+	const Entry *entry = Find(type, value + (KRRand() & 3));
+	return entry ? entry->sound : -1;
+}
+
+const char *MaterialCollisionTable::GetBodyHitSound(uint32_t type, uint32_t value) const
+{
+	const Entry *entry = Find(type, value);
+	return entry && !entry->soundName.empty() ? entry->soundName.c_str() : nullptr;
+}

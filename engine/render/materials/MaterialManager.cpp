@@ -1,0 +1,273 @@
+#include "engine/render/materials/MaterialManager.h"
+
+#include "engine/files/KRAssetManager.h"
+#include "engine/files/KRBDI.h"
+#include "engine/files/KRFile.h"
+#include "engine/files/KRStdio.h"
+#include "engine/files/KRTypedIO.h"
+#include "engine/foundation/Complaint.h"
+#include "engine/foundation/KRScan.h"
+#include "engine/foundation/KRText.h"
+#include "engine/render/fonts/XFontMaterial.h"
+#include "engine/render/materials/NoTexMaterial.h"
+#include "engine/render/materials/OneTexBumpMaterial.h"
+#include "engine/render/materials/OneTexCubeMaterial.h"
+#include "engine/render/materials/OneTexMaterial.h"
+#include "engine/render/materials/ParticleMaterial.h"
+#include "engine/render/materials/RenderUtilityMaterial.h"
+#include "engine/render/materials/ScreenspaceMaterial.h"
+#include "engine/render/materials/ShadowVolumeMaterial.h"
+#include "engine/render/materials/TwoTexOverlayMaterial.h"
+#include "engine/render/materials/VolumeLightMaterial.h"
+#include "engine/render/textures/TextureManager.h"
+#include "engine/script/Variable.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+namespace
+{
+
+template <class Material>
+std::unique_ptr<BaseMaterial> Make(const char *name)
+{
+	return std::make_unique<Material>(name);
+}
+
+using Maker = std::unique_ptr<BaseMaterial> (*)(const char *name);
+
+// By the number that heads a binary record, from 1 on
+constexpr Maker MAKERS[] = {Make<NotexMaterial>,
+                            Make<OneTexMaterial>,
+                            Make<OneTexBumpMaterial>,
+                            Make<OneTexBumpGlossMaterial>,
+                            Make<OneTexBumpGlossPerpixMaterial>,
+                            Make<OneTexCubeMaterial>,
+                            Make<TwoTexOverlayMaterial>,
+                            Make<ParticleMaterial>,
+                            Make<ScreenspaceMaterial>,
+                            Make<ShadowVolumeMaterial>,
+                            Make<VolumeLightMaterial>,
+                            Make<XFontMaterial>,
+                            Make<RenderUtilityMaterial>};
+
+// By the class that a text file names. Null for those that this machine cannot draw.
+Maker FindMaker(const std::string &className)
+{
+	constexpr struct
+	{
+		const char *name;
+		Maker maker;
+	} classes[] = {{"ParticleMaterial", Make<ParticleMaterial>},
+	               {"VolumeLightMaterial", Make<VolumeLightMaterial>},
+	               {"TwoTexOverlay", Make<TwoTexOverlayMaterial>},
+	               {"TwoTexOverlayMaterial", Make<TwoTexOverlayMaterial>},
+	               {"Notex", Make<NotexMaterial>},
+	               {"OneTexCube", Make<OneTexCubeMaterial>},
+	               {"WaterMaterial", nullptr},
+	               {"ShadowVolumeMaterial", nullptr}};
+	for (const auto &entry : classes)
+		if (className == entry.name)
+			return entry.maker;
+	return Make<OneTexMaterial>;
+}
+
+// A level keeps the materials of its data index loaded.
+const bool KEPT_BY_LEVELS = KRBDI::AddKeeper("mtb",
+                                             [](const char *name) -> std::function<void()>
+                                             {
+	                                             const int32_t material = gMaterialManager->LoadMaterial(name);
+	                                             if (material < 0)
+		                                             return nullptr;
+	                                             return [material] { gMaterialManager->ReleaseMaterial(material); };
+                                             });
+
+} // namespace
+
+MaterialManager *gMaterialManager = nullptr;
+
+MaterialManager::MaterialManager(int32_t capacity) : m_aSlots(capacity)
+{
+	gMaterialManager = this;
+	RegisterAs("mtl");
+	if (gTextureManager)
+		m_nSpecularLight = gTextureManager->AcquireTexture("speclight");
+}
+
+MaterialManager::~MaterialManager()
+{
+	if (gTextureManager)
+		gTextureManager->ReleaseTexture(m_nSpecularLight);
+	gMaterialManager = nullptr;
+}
+
+// ---- Loading
+
+int32_t MaterialManager::LoadMaterial(const char *name)
+{
+	const int32_t loaded = GetMaterialIndexByName(name);
+	if (AddRefMaterialByIndex(loaded))
+		return loaded;
+	const auto slot = std::find_if(m_aSlots.begin(), m_aSlots.end(), [](const Slot &each) { return !each.material; });
+	if (!name || slot == m_aSlots.end())
+		return -1;
+
+	// Some binary materials have a variant for machines without bump mapping, as this is one.
+	std::unique_ptr<BaseMaterial> material;
+	for (const std::string &binary : {std::string(name) + "_FF", std::string(name)})
+	{
+		KRURL locator;
+		if (!gAssetManager->ResolveAsset("mtb", binary.c_str(), &locator))
+			continue;
+		KRFile file(&locator, "rb");
+		if (!ReadBinaryMaterial(&file, material) || !material)
+		{
+			Complain(binary + ".mtb", "the material is damaged, nothing in it is drawn");
+			return -1;
+		}
+		break;
+	}
+	if (!material)
+	{
+		uint32_t size = 0;
+		const void *text = gAssetManager->AcquireAsset("mtl", name, &size);
+		material = ParseAsciiMaterial(name, static_cast<const char *>(text), size);
+		gAssetManager->ReleaseAsset(text);
+	}
+	if (!material)
+	{
+		Complain(std::string(name) + ".mtl",
+		         "the material is missing or cannot be drawn here; the checkerboard stands in");
+		return StringCompare(name, "checkerboard", true) == 0 ? -1 : LoadMaterial("checkerboard");
+	}
+
+	slot->material = std::move(material);
+	slot->users = 1;
+	return int32_t(slot - m_aSlots.begin());
+}
+
+std::unique_ptr<BaseMaterial> MaterialManager::ParseAsciiMaterial(const char *name, const char *text,
+                                                                  uint32_t size) const
+{
+	if (!text || size == 0)
+		return nullptr;
+
+	// "Material 1", then the class in a line of its own
+	const char *end = text + size;
+	std::string word, className;
+	uint32_t number;
+	const char *keys = ScanString(ScanUInt32(ScanString(text, end, word, " "), &number, end), end, className);
+	const Maker maker = keys ? FindMaker(className) : nullptr;
+	if (!maker)
+		return nullptr;
+
+	std::unique_ptr<BaseMaterial> material = maker(name);
+	material->ParseFile(keys, end);
+	if (className.starts_with("Alpha"))
+		material->SetFlag(KRMATERIAL_ALPHAKEY, true);
+	return material;
+}
+
+int32_t MaterialManager::ReadBinaryMaterial(KRFile *file, std::unique_ptr<BaseMaterial> &material) const
+{
+	material = nullptr;
+	uint32_t type;
+	if (!file || ReadUInt32(file, &type) != sizeof(type))
+		return 0;
+	if (type == 0 || type > std::size(MAKERS))
+		return 1;
+	std::unique_ptr<BaseMaterial> read = MAKERS[type - 1](nullptr);
+	if (!read->Read(file))
+		return 0;
+	material = std::move(read);
+	return 1;
+}
+
+// ---- The table
+
+void MaterialManager::ReleaseMaterial(int32_t handle)
+{
+	if (GetMaterialByIndex(handle) && --m_aSlots[handle].users == 0)
+		m_aSlots[handle].material = nullptr;
+}
+
+BaseMaterial *MaterialManager::SetMaterial(int32_t handle) const
+{
+	BaseMaterial *material = GetMaterialByIndex(handle);
+	return material && material->HasFlag(KRMATERIAL_VISIBLE) ? material : nullptr;
+}
+
+BaseMaterial *MaterialManager::GetMaterialByIndex(int32_t handle) const
+{
+	return handle >= 0 && handle < int32_t(m_aSlots.size()) ? m_aSlots[handle].material.get() : nullptr;
+}
+
+BaseMaterial *MaterialManager::AddRefMaterialByIndex(int32_t handle)
+{
+	BaseMaterial *material = GetMaterialByIndex(handle);
+	if (material)
+		++m_aSlots[handle].users;
+	return material;
+}
+
+int32_t MaterialManager::GetMaterialIndexByName(const char *name) const
+{
+	for (const Slot &slot : m_aSlots)
+		if (slot.material && StringCompare(slot.material->GetName().c_str(), name, true) == 0)
+			return int32_t(&slot - m_aSlots.data());
+	return -1;
+}
+
+TextureMap *MaterialManager::GetLightmap()
+{
+	return m_Lightmap.GetTexture() > 0 ? &m_Lightmap : nullptr; // 0 is "missingtexture"
+}
+
+void MaterialManager::Cleanup()
+{
+	for (Slot &slot : m_aSlots)
+		slot = {};
+}
+
+// ---- Scripts
+
+int32_t MaterialManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
+{
+	// "rock.visible" speaks to the material "rock".
+	if (const char *dot = std::strchr(word, '.'))
+	{
+		const std::string name(word, dot);
+		BaseMaterial *material = GetMaterialByIndex(GetMaterialIndexByName(name.c_str()));
+		if (material && FourCC(dot + 1) == FourCC("visi"))
+			material->SetFlag(KRMATERIAL_VISIBLE,
+			                  count > 0 ? arguments[0]->GetBoolean() : !material->HasFlag(KRMATERIAL_VISIBLE));
+		return 0;
+	}
+
+	if (std::strcmp(word, "dump") == 0)
+	{
+		Dump();
+		return 0;
+	}
+	// Scripts set these for machines whose materials can do more.
+	for (const char *known : {"bumpmatmod", "default", "help", "litdefault", "list", "setindexedcolor", "snap",
+	                          "waterfogcolor", "waterfogparams"})
+		if (std::strcmp(word, known) == 0)
+			return 0;
+	return 1;
+}
+
+void MaterialManager::Dump() const
+{
+	KRFile *file = KRfopen("materialmanager.txt", "w");
+	if (!file)
+		return;
+	KRfprintf(file, "# id  : Users : dwNumTextures : name       \n");
+	for (const Slot &slot : m_aSlots)
+		if (slot.material)
+			KRfprintf(file, "%3d : %4d : \t\t\t%s\n", int(&slot - m_aSlots.data()), slot.users,
+			          slot.material->GetName().c_str());
+	if (KRfclose(file) != 0)
+		std::fprintf(stderr, "materialmanager.txt could not be written\n");
+}

@@ -1,0 +1,64 @@
+#include "engine/render/materials/NoTexMaterial.h"
+
+#include "engine/files/KRFile.h"
+#include "engine/files/KRTypedIO.h"
+#include "engine/foundation/KRScan.h"
+#include "engine/render/KRRenderer.h"
+#include "engine/render/materials/KRTevSetup.h"
+#include "engine/render/textures/TextureManager.h"
+
+const char *NotexMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
+{
+	if (key == "diffuse")
+		return ScanFloat(value, end, &m_vDiffuse.x, &m_vDiffuse.y, &m_vDiffuse.z);
+	if (key == "shininess")
+		return ScanFloat(value, &m_Shine.shininess, end);
+	if (key == "shinstr")
+		return ScanFloat(value, &m_Shine.strength, end);
+	return BaseMaterial::ParseChunk(key, value, end);
+}
+
+uint32_t NotexMaterial::Read(KRFile *file)
+{
+	if (!BaseMaterial::Read(file))
+		return 0;
+	ReadKRVECTOR3(file, &m_vDiffuse);
+	m_Shine.Read(file);
+	return !file->WasCut();
+}
+
+uint32_t NotexMaterial::Write(KRFile *file) const
+{
+	if (!BaseMaterial::Write(file))
+		return 0;
+	WriteKRVECTOR3(file, &m_vDiffuse);
+	m_Shine.Write(file);
+	return file->Success();
+}
+
+int32_t NotexMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now)
+{
+	if (pass > 0 || BaseMaterial::SetupPass(renderFlags, pass, now) < 0)
+		return -1;
+	gKRRenderer->PushActiveLightEnv(true, true, renderFlags);
+
+	if (renderFlags & KRRENDER_MAIN)
+	{
+		using enum GXTevInput;
+		gKRRenderer->SetRenderState(KRRENDERSTATE_SOURCEBLEND, GXBlendOne);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_DESTBLEND, GXBlendZero);
+		if (HasFlag(KRMATERIAL_SELFILLUM))
+			SetTevProgram(KRTevSetup::NoTexSelfIlluminated,
+			              {{KRKONSTANT_COLOR, NONE, NONE, NONE, {ZERO, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, KONST}},
+			               {KRKONSTANT_MASK, NONE, NONE, NONE, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
+		else
+			SetTevProgram(
+			    KRTevSetup::NoTexLit,
+			    {{KRKONSTANT_COLOR, NONE, NONE, 0, {ZERO, RASC, KONST, ZERO}, {ZERO, ZERO, ZERO, KONST}},
+			     {KRKONSTANT_MASKEDCOLOR, NONE, NONE, NONE, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
+	}
+	// In other passes the program of whoever drew before stays: with a white texture it shows the plain colour.
+	gTextureManager->SetTexture(0, -3);
+	gKRRenderer->SendRenderStates();
+	return 1;
+}

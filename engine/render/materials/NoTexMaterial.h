@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/render/materials/BaseMaterial.h"
+
+// Geometry without a texture: lit, or shining by itself, in its own colour.
+class NotexMaterial : public BaseMaterial
+{
+public:
+	explicit NotexMaterial(const char *name = nullptr) : BaseMaterial(1, name) {}
+
+	uint32_t Read(KRFile *file) override;
+	uint32_t Write(KRFile *file) const override;
+	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
+
+protected:
+	const char *ParseChunk(const std::string &key, const char *value, const char *end) override;
+
+private:
+	KRVECTOR3 m_vDiffuse; // stored only
+	KRMaterialShine m_Shine;
+};

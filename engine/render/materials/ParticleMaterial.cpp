@@ -1,0 +1,71 @@
+#include "engine/render/materials/ParticleMaterial.h"
+
+#include "engine/files/KRFile.h"
+#include "engine/files/KRTypedIO.h"
+#include "engine/render/KRRenderer.h"
+#include "engine/render/materials/KRTevSetup.h"
+
+const char *ParticleMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
+{
+	if (key == "diffusemap")
+		return ParseTexMapChunk(value, end, m_DiffuseMap);
+	if (key == "fire" || key == "fireeffect")
+	{
+		m_bFire = true;
+	}
+	else if (key == "animated")
+	{
+		m_bAnimated = true;
+	}
+	else if (key == "velocity")
+	{
+		m_bVelocity = true;
+		m_dwKind = 2;
+	}
+	else
+	{
+		return BaseMaterial::ParseChunk(key, value, end);
+	}
+	return value;
+}
+
+uint32_t ParticleMaterial::Read(KRFile *file)
+{
+	if (!BaseMaterial::Read(file) || !m_DiffuseMap.Read(file))
+		return 0;
+	ReadUInt32(file, &m_dwKind);
+	ReadBoolean(file, &m_bFire);
+	ReadBoolean(file, &m_bAnimated);
+	ReadBoolean(file, &m_bVelocity);
+	return !file->WasCut();
+}
+
+uint32_t ParticleMaterial::Write(KRFile *file) const
+{
+	if (!BaseMaterial::Write(file) || !m_DiffuseMap.Write(file))
+		return 0;
+	WriteUInt32(file, &m_dwKind);
+	WriteBoolean(file, &m_bFire);
+	WriteBoolean(file, &m_bAnimated);
+	WriteBoolean(file, &m_bVelocity);
+	return file->Success();
+}
+
+int32_t ParticleMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now)
+{
+	if (pass > 0 || BaseMaterial::SetupPass(renderFlags, pass, now) < 0)
+		return -1;
+	KRRenderer &renderer = *gKRRenderer;
+	renderer.SetRenderState(KRRENDERSTATE_DEPTHWRITE, 0);
+	renderer.SetRenderState(KRRENDERSTATE_BLEND, 1);
+	renderer.SetRenderState(KRRENDERSTATE_SOURCEBLEND, m_bFire ? GXBlendOne : GXBlendSourceAlpha);
+	renderer.SetRenderState(KRRENDERSTATE_DESTBLEND, m_bFire ? GXBlendOne : GXBlendInverseSourceAlpha);
+	renderer.SetRenderState(KRRENDERSTATE_FOG, 0);
+	renderer.SendRenderStates();
+
+	using enum GXTevInput;
+	SetTevProgram(KRTevSetup::Particle,
+	              {{KRKONSTANT_MASKEDCOLOR, 0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
+	SetTextureMap(m_DiffuseMap, 0, 0, now);
+	return 1;
+}

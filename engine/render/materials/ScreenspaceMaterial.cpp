@@ -1,0 +1,52 @@
+#include "engine/render/materials/ScreenspaceMaterial.h"
+
+#include "engine/files/KRFile.h"
+#include "engine/files/KRTypedIO.h"
+#include "engine/render/KRRenderer.h"
+#include "engine/render/materials/KRTevSetup.h"
+#include "engine/render/textures/TextureManager.h"
+
+uint32_t ScreenspaceMaterial::Read(KRFile *file)
+{
+	if (!BaseMaterial::Read(file) || !m_Map.Read(file))
+		return 0;
+	ReadUInt32(file, &m_dwScreenPolygon);
+	return !file->WasCut();
+}
+
+uint32_t ScreenspaceMaterial::Write(KRFile *file) const
+{
+	if (!BaseMaterial::Write(file) || !m_Map.Write(file))
+		return 0;
+	WriteUInt32(file, &m_dwScreenPolygon);
+	return file->Success();
+}
+
+void ScreenspaceMaterial::SetTexture(int32_t texture, bool repeats)
+{
+	m_Map.BorrowTexture(texture);
+	m_Map.m_bRepeats = repeats;
+}
+
+int32_t ScreenspaceMaterial::SetupPass(uint32_t, int32_t pass, KRAbsoluteTime now)
+{
+	if (pass > 0)
+		return -1;
+	SetupScreenPass(ToColorWord(gKRRenderer->GetCurrentMaterialColor()));
+	if (m_Map.GetTexture() != -1)
+	{
+		SetTextureMap(m_Map, 0, m_dwScreenPolygon == 1 ? 0 : -1, now);
+	}
+	else
+	{
+		gTextureManager->SetTexture(0, -2); // white
+		gKRRenderer->SetRenderState(KRRENDERSTATE_SOURCEBLEND, GXBlendZero);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_DESTBLEND, GXBlendColor);
+	}
+	gKRRenderer->SendRenderStates();
+
+	using enum GXTevInput;
+	SetTevProgram(KRTevSetup::Screenspace,
+	              {{KRKONSTANT_MASKEDCOLOR, 0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
+	return 0;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/render/materials/BaseMaterial.h"
+
+// Pictures and plain quads that lie on the screen, where no camera looks. Their vertices are in clip space.
+class ScreenspaceMaterial : public BaseMaterial
+{
+public:
+	explicit ScreenspaceMaterial(const char *name = nullptr) : BaseMaterial(9, name) {}
+
+	uint32_t Read(KRFile *file) override;
+	uint32_t Write(KRFile *file) const override;
+	// Without a texture, the quad multiplies the picture by the renderer's material colour.
+	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
+
+	void SetTexture(int32_t texture, bool repeats = false); // stays the caller's; -1 for none
+
+private:
+	TextureMap m_Map;
+	uint32_t m_dwScreenPolygon = 0; // 1 when the map's transform applies; only files set it
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/render/materials/BaseMaterial.h"
+
+// Two textures, the second laid over the first where it is opaque.
+class TwoTexOverlayMaterial : public BaseMaterial
+{
+public:
+	explicit TwoTexOverlayMaterial(const char *name = nullptr) : BaseMaterial(7, name) {}
+
+	uint32_t Read(KRFile *file) override;
+	uint32_t Write(KRFile *file) const override;
+	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
+
+protected:
+	const char *ParseChunk(const std::string &key, const char *value, const char *end) override;
+
+private:
+	TextureMap m_LowerMap, m_UpperMap;
+	KRMaterialShine m_Shine{{1, 1, 1}, 1, 1};
+};

@@ -1,0 +1,81 @@
+#include "engine/render/materials/VolumeLightMaterial.h"
+
+#include "engine/files/KRFile.h"
+#include "engine/files/KRTypedIO.h"
+#include "engine/foundation/KRScan.h"
+#include "engine/render/KRRenderer.h"
+#include "engine/render/materials/KRTevSetup.h"
+#include "engine/render/textures/TextureManager.h"
+
+VolumeLightMaterial::VolumeLightMaterial(const char *name) : BaseMaterial(11, name)
+{
+	m_BeamMap.m_bRepeats = false; // or the lamp would shine at the beam's far end
+	if (gTextureManager)
+		m_BeamMap.SetTexture(gTextureManager->AcquireTexture("ffvlmap1"));
+}
+
+const char *VolumeLightMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
+{
+	constexpr struct
+	{
+		const char *key;
+		DustValue value;
+	} numbers[] = {{"dust1maprepeat", DUST1_REPEAT},     {"dust1moveratex", DUST1_RATE_X},
+	               {"dust1moveratey", DUST1_RATE_Y},     {"dust2maprepeat", DUST2_REPEAT},
+	               {"dust2moveratex", DUST2_RATE_X},     {"dust2moveratey", DUST2_RATE_Y},
+	               {"maxbrightness", MAXIMUM_BRIGHTNESS}};
+	for (const auto &entry : numbers)
+		if (key == entry.key)
+			return ScanFloat(value, &m_aDust[entry.value], end);
+	if (key == "diffusemap")
+		return ParseTexMapChunk(value, end, m_DiffuseMap);
+	if (key == "dustmap")
+		return ParseTexMapChunk(value, end, m_DustMap);
+	return BaseMaterial::ParseChunk(key, value, end);
+}
+
+uint32_t VolumeLightMaterial::Read(KRFile *file)
+{
+	if (!BaseMaterial::Read(file) || !m_DiffuseMap.Read(file) || !m_DustMap.Read(file))
+		return 0;
+	uint32_t reserved;
+	ReadFloat(file, m_aDust, DUST_VALUE_COUNT);
+	ReadUInt32(file, &reserved);
+	return !file->WasCut();
+}
+
+uint32_t VolumeLightMaterial::Write(KRFile *file) const
+{
+	if (!BaseMaterial::Write(file) || !m_DiffuseMap.Write(file) || !m_DustMap.Write(file))
+		return 0;
+	const uint32_t reserved = 0;
+	WriteFloat(file, m_aDust, DUST_VALUE_COUNT);
+	WriteUInt32(file, &reserved);
+	return file->Success();
+}
+
+int32_t VolumeLightMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now)
+{
+	const uint32_t unattenuated = IsUnattenuated() ? uint32_t(KRRENDER_UNATTENUATED) : 0;
+	if (pass > 0 || BaseMaterial::SetupPass(renderFlags | unattenuated, pass, now) < 0)
+		return -1;
+	KRRenderer &renderer = *gKRRenderer;
+	renderer.PushActiveLightEnv(false, false, 0);
+	renderer.SetRenderState(KRRENDERSTATE_SOURCEBLEND, GXBlendSourceAlpha);
+	renderer.SetRenderState(KRRENDERSTATE_DESTBLEND, GXBlendInverseSourceAlpha);
+	renderer.SetRenderState(KRRENDERSTATE_BLEND, 1);
+	renderer.SetRenderState(KRRENDERSTATE_DEPTHWRITE, 0);
+	renderer.SendRenderStates();
+
+	using enum GXTevInput;
+	SetTevProgram(KRTevSetup::VolumeLight, {{KRKONSTANT_MASKEDCOLOR,
+	                                         0,
+	                                         0,
+	                                         NONE,
+	                                         {ZERO, TEXC, KONST, ZERO},
+	                                         {ZERO, ZERO, ZERO, TEXA},
+	                                         GXTevPrevious,
+	                                         GXTevHalf}});
+	SetTextureMap(m_BeamMap, 0, -1, now);
+	return 1;
+}

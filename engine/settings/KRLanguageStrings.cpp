@@ -1,0 +1,73 @@
+#include "engine/settings/KRLanguageStrings.h"
+
+#include "engine/foundation/KRText.h"
+#include "platform/console/sc.h"
+
+#include <utility>
+
+namespace
+{
+constexpr const char *NAMES[KRLanguageStrings::LANGUAGES] = {"english", "uk", "german", "french", "spanish", "italian"};
+
+// In the files a line break is written as "\n".
+void BreakLines(std::string &text)
+{
+	for (size_t place = text.find("\\n"); place != text.npos; place = text.find("\\n", place + 2))
+		text.replace(place, 2, "\r\n");
+}
+} // namespace
+
+KRLanguageStrings::Language KRLanguageStrings::DetermineNativeLanguage()
+{
+	switch (SCGetLanguage())
+	{
+	case 2:
+		return GERMAN;
+	case 3:
+		return FRENCH;
+	default:
+		return UK;
+	}
+}
+
+bool KRLanguageStrings::SetLanguage(Language language)
+{
+	if (language >= LANGUAGES || !LoadRSRCFile(NAMES[language], "txt"))
+		return false;
+	m_nLanguage = language;
+	return true;
+}
+
+bool KRLanguageStrings::SetLanguage(const char *name)
+{
+	for (uint32_t i = 0; i < LANGUAGES; ++i)
+		if (StringCompare(name, NAMES[i], true) == 0)
+			return SetLanguage(static_cast<Language>(i));
+	return false;
+}
+
+uint32_t KRLanguageStrings::LoadRSRCFile(const char *name, const char *kind)
+{
+	return Take(LoadKeyedText(name, kind));
+}
+
+uint32_t KRLanguageStrings::LoadBuffer(const char *text)
+{
+	return Take(ReadKeyedText(text));
+}
+
+uint32_t KRLanguageStrings::Take(KeyedTable<std::string> texts)
+{
+	if (texts.empty())
+		return 0;
+	for (auto &[key, text] : texts)
+		BreakLines(text);
+	m_Texts = std::move(texts);
+	return static_cast<uint32_t>(m_Texts.size());
+}
+
+const char *KRLanguageStrings::GetString(const char *key) const
+{
+	const std::string *text = FindKey(m_Texts, key);
+	return text ? text->c_str() : nullptr;
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/settings/KeyedText.h"
+
+#include <cstdint>
+
+// Every text that the player reads, by key, in one language.
+class KRLanguageStrings
+{
+public:
+	enum Language : uint32_t
+	{
+		ENGLISH,
+		UK,
+		GERMAN,
+		FRENCH,
+		SPANISH,
+		ITALIAN,
+		LANGUAGES
+	};
+
+	static Language DetermineNativeLanguage(); // the console's, where the game speaks it from the start
+
+	// False when that language is missing or empty; then the present one stays.
+	bool SetLanguage(Language language);
+	bool SetLanguage(const char *name); // "english", "uk", "german", "french", "spanish" or "italian"
+	Language GetLanguage() const { return m_nLanguage; }
+
+	// Both return the number of texts, and keep the present ones when there are none.
+	uint32_t LoadRSRCFile(const char *name, const char *kind);
+	uint32_t LoadBuffer(const char *text);
+
+	const char *GetString(const char *key) const; // null for a missing key
+
+private:
+	uint32_t Take(KeyedTable<std::string> texts);
+
+	Language m_nLanguage = ENGLISH;
+	KeyedTable<std::string> m_Texts;
+};
