@@ -18,10 +18,10 @@
 #include "engine/render/textures/TextureManager.h"
 #include "engine/scene/CameraManager.h"
 #include "engine/scene/Environment.h"
-#include "engine/scene/LightManager.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/NodeFactory.h"
-#include "engine/scene/ParticleManager.h"
+#include "engine/scene/effects/ParticleManager.h"
+#include "engine/scene/lights/LightManager.h"
 #include "engine/script/Commander.h"
 #include "engine/script/ScriptManager.h"
 #include "engine/script/TimeManager.h"
@@ -148,7 +148,7 @@ void BaseApp::CreateManagers()
 	m_pAudioManager->Initialize();
 	m_pAnimationManager = std::make_unique<AnimationManager>();
 	m_pCameraManager = std::make_unique<CameraManager>();
-	m_pLightManager = std::make_unique<LightManager>();
+	m_pLightManager = std::make_unique<LightManager>(100);
 	m_pMaterialManager = std::make_unique<MaterialManager>(400);
 	m_pMeshManager = std::make_unique<MeshManager>();
 	m_pParticleManager = std::make_unique<ParticleManager>();

@@ -1,5 +1,7 @@
 #include "engine/scene/NodeFactory.h"
 
+#include "engine/scene/Node.h"
+
 #include <map>
 #include <string>
 
@@ -20,5 +22,8 @@ void RegisterNodeClass(const char *name, CreateNodeFunction create)
 Node *CreateRegisteredNode(const char *name)
 {
 	const auto found = NodeClasses().find(name);
-	return found == NodeClasses().end() ? nullptr : found->second();
+	Node *node = found == NodeClasses().end() ? nullptr : found->second();
+	if (node)
+		node->SetClassName(name);
+	return node;
 }

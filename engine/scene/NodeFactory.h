@@ -7,4 +7,10 @@ class Node;
 using CreateNodeFunction = Node *(*)();
 
 void RegisterNodeClass(const char *name, CreateNodeFunction create);
+template <class Class>
+void RegisterNodeClass(const char *name)
+{
+	RegisterNodeClass(name, []() -> Node * { return new Class; });
+}
+
 Node *CreateRegisteredNode(const char *name); // the caller's; null for a name that nobody has added

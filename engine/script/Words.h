@@ -102,6 +102,10 @@ constexpr ArgumentCount AtMost(int32_t count, WrongCount otherwise = IGNORE)
 
 constexpr auto NO_EFFECT = [](auto &, Arguments) {};
 
+// A row's call that is a function with a name: {"goto", AtLeast(1), CALL<GoTo>}
+template <auto FUNCTION>
+constexpr auto CALL = [](auto &handler, Arguments in) { return FUNCTION(handler, in); };
+
 // One row. Its call captures nothing, and returns nothing (handled), HANDLED or NOT_HANDLED.
 template <class Handler>
 struct Word
