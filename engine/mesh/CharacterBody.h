@@ -1,0 +1,109 @@
+#pragma once
+
+#include "engine/collision/Collision.h"
+#include "engine/mesh/SkinnedMeshNode.h"
+
+#include <optional>
+
+class CharacterOBB;
+
+// The light that a character is drawn with, chosen once a frame.
+struct EffectingLight
+{
+	KRVECTOR3 vPosition;
+	KRCOLORVALUE color;
+	float fRange = 0;
+};
+
+// What the physics tells a character about his last move and about what has run into him. He reads and clears it.
+struct CharacterContacts
+{
+	bool m_bMoveBlocked = false;
+	bool m_bPushPending = false;
+	KRVECTOR3 m_vPushNorm, m_vPushVec;
+};
+
+class CharacterBody;
+
+// What a character has noticed of another.
+struct Perception
+{
+	CharacterBody *pTarget = nullptr;
+	KRVECTOR3 vPosition;     // where it came from
+	float fAmount = 0;       // 1 in full sight
+	bool bSeen = false;      // not merely heard
+	bool bKnownOnly = false; // good only for a target that he knows already
+
+	// Of a sighting
+	SightPoint nPart = SIGHT_HEAD;
+	float fSightLength = 0;
+	bool bFriendInLine = false;
+};
+
+// A soldier, as far as the engine knows one: all that scenes, cameras, the physics and the senses ask of him.
+class CharacterBody : public SkinnedMeshNode
+{
+public:
+	static constexpr float SPHERE_HEIGHT = 27; // of the collision sphere's centre above the feet
+
+	CharacterBody();
+	static CharacterBody *From(Node *node); // null for any other node, and for none
+
+	// His body
+	int32_t GetFloatBone() const { return m_nFloatBone; } // on the ground below his hip; -1 for none
+	KRVECTOR3 GetFloatBoneWorldPos() const;               // the world's origin without one
+	KRVECTOR3 GetWorldBSpherePos() const { return GetFloatBoneWorldPos() + KRVECTOR3{0, 0, SPHERE_HEIGHT}; }
+	virtual float GetBSphereRadius() const = 0;
+	const CharacterOBB *GetCharacterOBB() const; // null without hit boxes
+
+	// The scene
+	void RefreshEffectingLight();
+	const std::optional<EffectingLight> &GetEffectingLight() const { return m_EffectingLight; }
+	KRVECTOR3 GetRenderOffset() const { return m_vProneRenderOffset; } // he is drawn this far from where he is
+	void SetRenderOffset(KRVECTOR3 offset) { m_vProneRenderOffset = offset; }
+	void SetVisibleDistance(float distance) { m_fVisibleDistance = distance; }
+
+	// Cameras
+	virtual KRMATRIX CalculateFirstPersonMatrix() = 0;        // rows right, look and up, without a position
+	virtual const KRMATRIX &GetFirstPersonMatrix() const = 0; // as last calculated
+	virtual KRVECTOR3 GetFirstPersonCameraPos() const = 0;
+	virtual KRVECTOR3 GetMouseLookCameraPos() const = 0;
+	virtual KRVECTOR3 GetMouseLookViewVector() const = 0;
+	virtual bool IsInVehicle() const = 0;
+	// His arms and weapon, after the scene. False when there is nothing to draw.
+	virtual bool RenderFirstPersonGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) = 0;
+
+	// The physics
+	void SetMoveBlocked() { m_Contacts.m_bMoveBlocked = true; }
+	void Push(KRVECTOR3 normal, KRVECTOR3 push) { m_Contacts = {m_Contacts.m_bMoveBlocked, true, normal, push}; }
+	virtual std::optional<KRVECTOR3> GetDestination() const = 0; // while a brain walks him somewhere
+	virtual void AdjustDestination(KRVECTOR3 point) = 0;         // tells his brain, if he has one
+	virtual void AddShotStress(float stress) = 0;
+	virtual void TestForBulletWhiz(KRVECTOR3 from, KRVECTOR3 to, float radius) = 0;
+	virtual void WarnOfGrenade(KRVECTOR3 position) = 0;
+	virtual void DoneDying() = 0; // his rag doll lies still
+
+	// His senses. Without a brain he notices nothing.
+	virtual void GetAISightData(KRVECTOR3 &eye, KRVECTOR3 &direction) const = 0;
+	virtual bool IsHostileTo(const CharacterBody &other) const = 0;
+	virtual bool HasNightVision() const = 0;
+	virtual void Perceive(const Perception &perception) = 0;
+	void SetSightClearance(float distance) { m_fSightClearance = distance; } // to the first thing in his line of sight
+
+	// Being seen
+	virtual KRAbsoluteTime GetLastShotTime() const = 0;
+	bool IsInvisible() const { return m_bInvisible; }       // to brains
+	virtual float GetVisibleDistance(bool force) const = 0; // 0 for any
+	virtual KRVECTOR3 GetSightPoint(SightPoint point) const = 0;
+
+protected:
+	int32_t m_nFloatBone = -1;
+	KRVECTOR3 m_vProneRenderOffset;
+	float m_fVisibleDistance = 0;
+	float m_fSightClearance = 0;
+	bool m_bInvisible = false;
+	CharacterContacts m_Contacts;
+
+private:
+	std::optional<EffectingLight> m_EffectingLight;
+};
