@@ -2,12 +2,13 @@
 
 #include "engine/collision/Collision.h"
 #include "engine/collision/TriangleTree.h"
+#include "engine/foundation/Handle.h"
 
 // The triangles of a scene's terrain or of a mesh, as sweeps meet them: from the front only.
 //
 // Questions are asked in the world, with the matrix that places the tree there (it may scale, alike on all axes).
 // A contact goes into gCollisionData IN THE TREE'S OWN SPACE: see TransformContact. A miss leaves the record alone.
-class OBBTree
+class OBBTree : public Mortal
 {
 public:
 	// In a file, triangles of this material stop bodies and let shots and looks pass: the unseen fence of a map.

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "engine/foundation/KRTypes.h"
+#include "engine/foundation/KRMath.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -167,20 +166,16 @@ inline bool TriangleTree::Pierces(const Triangle &triangle, KRVECTOR3 start, KRV
                                   RayHit &hit)
 {
 	constexpr float RIM = 1e-5f;
-	const auto dot = [](KRVECTOR3 p, KRVECTOR3 q) { return p.x * q.x + p.y * q.y + p.z * q.z; };
-	const auto cross = [](KRVECTOR3 p, KRVECTOR3 q) {
-		return KRVECTOR3{p.y * q.z - p.z * q.y, p.z * q.x - p.x * q.z, p.x * q.y - p.y * q.x};
-	};
-	const float approach = -dot(displacement, triangle.normal);
-	const float fraction = dot(start - triangle.a, triangle.normal) / approach;
+	const float approach = -Dot(displacement, triangle.normal);
+	const float fraction = Dot(start - triangle.a, triangle.normal) / approach;
 	if (!(fraction >= 0 && fraction <= limit))
 		return false;
 
 	const KRVECTOR3 point = start - triangle.a + displacement * fraction;
 	const KRVECTOR3 toB = triangle.b - triangle.a, toC = triangle.c - triangle.a;
-	const KRVECTOR3 acrossC = cross(toC, triangle.normal), acrossB = cross(triangle.normal, toB);
-	const float perArea = 1 / dot(toB, acrossC);
-	const float u = dot(point, acrossC) * perArea, v = dot(point, acrossB) * perArea;
+	const KRVECTOR3 acrossC = Cross(toC, triangle.normal), acrossB = Cross(triangle.normal, toB);
+	const float perArea = 1 / Dot(toB, acrossC);
+	const float u = Dot(point, acrossC) * perArea, v = Dot(point, acrossB) * perArea;
 	if (u < -RIM || v < -RIM || u + v > 1 + RIM)
 		return false;
 	hit = {triangle.number, fraction, u, v, approach > 0};
