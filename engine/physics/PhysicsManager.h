@@ -10,6 +10,7 @@
 class BoneNode;
 class CharacterBody;
 class Node;
+struct HitReport;
 struct SimpleBone;
 enum ObjectType : int32_t;
 
@@ -55,6 +56,7 @@ public:
 	[[nodiscard]] int32_t RegisterBullet(BoneNode &node);
 	void UnregisterBullet(int32_t slot);
 	void SetBulletAsTracer(int32_t slot);
+	void SetMaxShotStressRange(float range) { m_fMaxShotStressRange = range; } // within which a passing one frightens
 	void ClearCharacterFromBullets(const Node &character);
 
 	// Characters (PhysicsManagerCharacters.cpp)
@@ -85,7 +87,7 @@ public:
 	// In the pose that the character has now; -1 for one without hit boxes.
 	[[nodiscard]] int32_t RegisterRagDoll(int32_t characterSlot, std::span<const SimpleBone> bones, bool active);
 	void UnregisterRagDoll(int32_t characterSlot, int32_t doll); // with -1: whichever he has
-	// Any skinned node with hit boxes falls; the manager itself poses it.
+	// A skinned node that is no character falls too, and then lies as it fell.
 	void RegisterRagDollHardCode(BoneNode &node);
 	bool SetRagDollActive(int32_t doll, bool active); // false when there is no such doll
 	bool GetConstrainedBodyActive(int32_t doll) const;
@@ -99,7 +101,12 @@ public:
 private:
 	struct Level; // all that ends with a level
 
+	void ResolveRayCastCollision(const HitReport &report);
+	void RefreshRagDolls(float seconds);
+	void DeleteExpired(float seconds);
+
 	std::unique_ptr<Level> m_pLevel;
+	float m_fMaxShotStressRange = 200;
 	bool m_bPaused = false;
 };
 

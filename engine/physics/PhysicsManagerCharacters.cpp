@@ -1,0 +1,189 @@
+#include "engine/physics/PhysicsObjects.h"
+
+#include "engine/collision/OBBTree.h"
+#include "engine/mesh/CharacterBody.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/scene/level/PortalNode.h"
+
+namespace
+{
+constexpr int MOST_SLIDES = 5;
+constexpr float CLEARANCE = 0.25f;    // that he keeps from a wall
+constexpr float GROUND_NORMAL = 0.5f; // terrain that faces up more than this is walked on
+constexpr float HEAVIEST_SHOVED = 80; // kilograms; a heavier body is a wall to him
+constexpr float LIGHTEST_FELT = 8;    // kilograms; a lighter body never pushes back
+constexpr float BODY_GIVE = 2;        // he presses this far into a body before it pushes back
+constexpr float FASTEST_PARTING = 3;  // units a frame, of each of two who stand in each other
+constexpr float SIDESTEP = 0.2f;      // of the parting, so that two who meet head-on pass each other
+
+// What loose bodies meet of him: from above his ankles, so that he kicks no weapon away, up to his shoulders.
+BodyShape ShapeFor(float radius)
+{
+	return {{{{0, 0, -0.4f * radius}, radius}, {{0, 0, radius}, radius}}, {}};
+}
+
+void OffsetOverlappingCharacters(CharacterObject &a, CharacterObject &b)
+{
+	const KRVECTOR3 offset = a.pBody->GetCenter() - b.pBody->GetCenter();
+	const float room = a.fRadius + b.fRadius, overlap = room - Length(Flat(offset));
+	if (overlap <= 0 || std::abs(offset.z) > room)
+		return;
+	const KRVECTOR3 away = Flat(offset) == KRVECTOR3{} ? KRVECTOR3{1, 0, 0} : Normalized(Flat(offset));
+	const KRVECTOR3 push =
+	    (away + Cross(WORLD_UP, away) * SIDESTEP) * std::min((overlap + CLEARANCE) / 2, FASTEST_PARTING);
+	a.vPush = a.vPush + push;
+	b.vPush = b.vPush - push;
+
+	// One who is bound for where the other stands would shove him about for ever.
+	const auto settle = [room](CharacterBody &walker, const CharacterBody &other)
+	{
+		const std::optional<KRVECTOR3> destination = walker.GetDestination();
+		if (destination && Length(Flat(*destination - other.GetPos())) < room)
+			walker.AdjustDestination(*destination + Flat(walker.GetPos() - *destination));
+	};
+	settle(a.character, b.character);
+	settle(b.character, a.character);
+}
+} // namespace
+
+CharacterObject::CharacterObject(CharacterBody &owner) : PhysicsObject(owner), character(owner) {}
+
+void CharacterObject::PushAway(KRVECTOR3 normal, float distance)
+{
+	vPushNormal = Normalized(Flat(normal));
+	vPush = vPush + vPushNormal * distance;
+}
+
+int32_t PhysicsManager::RegisterCharacter(CharacterBody &character)
+{
+	auto object = std::make_unique<CharacterObject>(character);
+	object->fRadius = character.GetBSphereRadius();
+	object->pBody = std::make_unique<Body>(m_pLevel->world, &character, Body::CHARACTER, ShapeFor(object->fRadius),
+	                                       Translation(character.GetWorldBSpherePos()));
+	return m_pLevel->characters.Add(std::move(object));
+}
+
+void PhysicsManager::UnregisterCharacter(int32_t slot)
+{
+	UnregisterRagDoll(slot, -1);
+	m_pLevel->characters.Remove(slot);
+}
+
+// The scenes behind near portals are asked by themselves: a sweep through a portal follows the sphere's centre, and
+// would drop what its rim meets beside the doorway.
+bool PhysicsManager::Level::SweepCharacter(const CharacterBody &character, KRVECTOR3 center, KRVECTOR3 move) const
+{
+	const float radius = character.GetBSphereRadius();
+	NearestContact nearest;
+	if (KRSceneContainer *scene = character.GetScene())
+	{
+		nearest.Offer(scene->SphereIntersectsTerrain(center, move, radius, SWEEP_COLLIDEABLE));
+		for (const PortalNode *portal : scene->GetPortals())
+			if (KRSceneContainer *behind = portal->GetSceneBehind();
+			    behind && CapsuleIntersectsSphere(center, move, radius, portal->GetPos(), portal->GetBSRadius(), false))
+				nearest.Offer(behind->SphereIntersectsTerrain(center, move, radius, SWEEP_COLLIDEABLE));
+	}
+	nearest.Offer(SweepStaticObjects(center, move, radius, SWEEP_COLLIDEABLE));
+	bodies.ForEach(
+	    [&](const RigidObject &body)
+	    {
+		    if (body.bActive && (body.state.mass == 0 || body.state.mass > HEAVIEST_SHOVED))
+			    nearest.Offer(SweepTree(body.node, body.node.GetOBBTree(), center, move, radius, SWEEP_COLLIDEABLE));
+	    });
+	return nearest.Publish();
+}
+
+// Collide and slide, seen from above: a wall takes the part of the move that runs into it. On steps and slopes the
+// sphere rises out of the way and the node does not, for he finds his floor by himself.
+void PhysicsManager::MoveCharacter(int32_t slot, KRVECTOR3 move)
+{
+	const CharacterObject *object = m_pLevel->characters.Find(slot);
+	if (!object || move == KRVECTOR3{})
+		return;
+	CharacterBody &character = object->character;
+	const IgnoreInSweeps himself(&character);
+	const KRVECTOR3 start = character.GetWorldBSpherePos() + WORLD_UP * move.z;
+	KRVECTOR3 made, rest = Flat(move);
+	for (int slide = 0; slide < MOST_SLIDES && Dot(rest, Flat(move)) > 0; ++slide)
+	{
+		if (!m_pLevel->SweepCharacter(character, start + made, rest))
+		{
+			made = made + rest;
+			break;
+		}
+		const KRVECTOR3 normal = gCollisionData.normal;
+		const float reached = std::max(gCollisionData.fraction + CLEARANCE / Dot(rest, normal), 0.0f);
+		made = made + rest * reached;
+		rest = Flat(rest) * (1 - reached);
+
+		if (normal.z > GROUND_NORMAL && !gCollisionData.node)
+		{
+			rest.z = CLEARANCE - Dot(rest, normal) / normal.z;
+			continue;
+		}
+		// Turned a hair outwards, or rounding would lead him into the wall that he touches.
+		constexpr float OUTWARDS = 1.01f;
+		const KRVECTOR3 wall = Normalized(Flat(normal));
+		rest = rest - wall * (Dot(rest, wall) * OUTWARDS);
+		character.SetMoveBlocked();
+	}
+	character.Move(Flat(made) + WORLD_UP * move.z);
+}
+
+// Only who is on foot pushes and is pushed.
+void PhysicsManager::Level::FollowCharacters(float seconds)
+{
+	characters.ForEach(
+	    [&](CharacterObject &object)
+	    {
+		    const CharacterBody &character = object.character;
+		    if (const float radius = character.GetBSphereRadius(); radius != object.fRadius)
+			    object.pBody->SetShape(ShapeFor(object.fRadius = radius));
+		    object.pBody->Follow(Translation(character.GetWorldBSpherePos()), seconds);
+		    object.pBody->SetEnabled(object.bActive && character.IsVisible() && !character.GetCarrier() &&
+		                             FindDollOf(character) < 0);
+	    });
+}
+
+// A vehicle has driven into him, or a door has shut on him.
+void PhysicsManager::Level::PushOutOfStaticObjects(CharacterObject &object) const
+{
+	const KRVECTOR3 center = object.character.GetWorldBSpherePos();
+	statics.ForEach(
+	    [&](const StaticObject &other)
+	    {
+		    const KRMATRIX &placement = other.node.GetTransform();
+		    if (!other.bActive || !other.IsNear(center, {}, object.fRadius) ||
+		        !(other.node.GetSphereIntersectFlags() & SWEEP_COLLIDEABLE) ||
+		        !other.GetTree()->SphereIntersectsOBBTree_Contact(center, object.fRadius, placement, SWEEP_COLLIDEABLE))
+			    return;
+		    gCollisionData.TransformContact(placement);
+		    object.PushAway(gCollisionData.normal, object.fRadius - Distance(center, gCollisionData.point));
+	    });
+}
+
+// Pushes reach a character with his next move, which keeps him out of walls and on his floor.
+void PhysicsManager::Level::TestCollisionAll()
+{
+	for (const DynamicsWorld::Overlap &overlap : world.FindBodiesInCharacters())
+	{
+		const bool felt = overlap.body->GetMass() == 0 || overlap.body->GetMass() >= LIGHTEST_FELT;
+		CharacterObject *object = characters.Find(overlap.character->GetNode()->GetPhysicsSlot());
+		if (object && felt && overlap.depth > BODY_GIVE)
+			object->PushAway(overlap.normal, (overlap.depth - BODY_GIVE) / 2);
+	}
+
+	for (int32_t slot = 0; slot < characters.GetEnd(); ++slot)
+	{
+		CharacterObject *object = characters.Find(slot);
+		if (!object || !object->pBody->IsEnabled())
+			continue;
+		for (int32_t later = slot + 1; later < characters.GetEnd(); ++later)
+			if (CharacterObject *other = characters.Find(later); other && other->pBody->IsEnabled())
+				OffsetOverlappingCharacters(*object, *other);
+		PushOutOfStaticObjects(*object);
+		if (object->vPush != KRVECTOR3{})
+			object->character.Push(object->vPushNormal, object->vPush);
+		object->vPush = object->vPushNormal = {};
+	}
+}
