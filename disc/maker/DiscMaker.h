@@ -64,6 +64,7 @@ void MakeTextures(DiscWriter &disc);
 void MakeInterface(DiscWriter &disc);
 void MakeFonts(DiscWriter &disc);
 void MakeLevelIndex(DiscWriter &disc); // one file of what a level needs: all pictures that are there by then
+void MakeModels(DiscWriter &disc);
 void MakeSounds(DiscWriter &disc);
 void MakeMusic(DiscWriter &disc);
 void MakeStartPages(DiscWriter &disc);

@@ -25,13 +25,15 @@ const Sources PICTURES = {"disc/maker/pictures"};
 const Sources SOUNDS = {"disc/maker/sounds", "engine/audio/DSPSound.h", "engine/audio/DSPSound.cpp"};
 const Sources MENUS = {"disc/maker/menus", "disc/maker/pictures", "engine/render/fonts"};
 const Sources MOVIES = {"disc/maker/menus", "disc/maker/pictures", "disc/maker/sounds", "platform/console/thp.h"};
+const Sources MODELS = {"disc/models", "disc/maker/models", "disc/maker/shapes", "disc/maker/pictures"};
 
 // In the order in which they build on each other
 const Recipe RECIPES[] = {
-    {"textures", MakeTextures, PICTURES},    {"interface", MakeInterface, MENUS}, {"fonts", MakeFonts, MENUS},
-    {"index", MakeLevelIndex, {}},           {"sounds", MakeSounds, SOUNDS},      {"music", MakeMusic, SOUNDS},
-    {"startpages", MakeStartPages, MENUS},   {"backdrop", MakeBackdrop, MENUS},   {"banners", MakeBanners, MENUS},
-    {"hudpreviews", MakeHudPreviews, MENUS}, {"movie", MakeMovie, MOVIES},        {"library", MakeLibrary, {}},
+    {"textures", MakeTextures, PICTURES}, {"interface", MakeInterface, MENUS},     {"fonts", MakeFonts, MENUS},
+    {"index", MakeLevelIndex, {}},        {"models", MakeModels, MODELS},          {"sounds", MakeSounds, SOUNDS},
+    {"music", MakeMusic, SOUNDS},         {"startpages", MakeStartPages, MENUS},   {"backdrop", MakeBackdrop, MENUS},
+    {"banners", MakeBanners, MENUS},      {"hudpreviews", MakeHudPreviews, MENUS}, {"movie", MakeMovie, MOVIES},
+    {"library", MakeLibrary, {}},
 };
 
 void Make(const Recipe &recipe, DiscWriter &disc)

@@ -122,7 +122,8 @@ private:
 		{
 			Place(face, placement);
 			for (ShapeCorner &corner : face.corners)
-				corner.bones = FindBones(use, corner.bones);
+				if (corner.bones.empty())
+					corner.bones = FindBones(use);
 		}
 		return shape;
 	}

@@ -1,0 +1,133 @@
+#include "engine/foundation/KRMath.h"
+
+#include "disc/maker/DiscMaker.h"
+#include "disc/maker/models/Meshes.h"
+#include "disc/maker/models/Motions.h"
+#include "disc/maker/pictures/TextureFile.h"
+#include "disc/maker/shapes/ShapeLibrary.h"
+
+#include <deque>
+
+// Everything in disc/models: shapes in its own files, skeletons and clips in those of its folder "moves".
+
+namespace
+{
+const std::string FOLDER = "disc/models/";
+constexpr KRVECTOR3 DEEPEST_SHADE = {0.36f, 0.38f, 0.48f}; // blue, as all shade is
+
+void GiveUpOn(const std::string &mistake)
+{
+	if (!mistake.empty())
+		GiveUp("models", mistake.c_str());
+}
+
+Picture PaintPalette(const std::vector<PaletteColour> &colours)
+{
+	if (colours.size() > PALETTE_COLUMNS)
+		GiveUpOn("the palette has too many colours");
+	Picture palette(PALETTE_COLUMNS, PALETTE_ROWS, {0, 0, 0, 1});
+	for (int column = 0; const PaletteColour &colour : colours)
+	{
+		for (int row = 0; row < PALETTE_ROWS; ++row)
+		{
+			const KRVECTOR3 light = Lerp({1, 1, 1}, DEEPEST_SHADE, static_cast<float>(row) / (PALETTE_ROWS - 1));
+			palette.At(column, row) = {colour.value.r * light.x, colour.value.g * light.y, colour.value.b * light.z, 1};
+		}
+		++column;
+	}
+	return palette;
+}
+
+// The soft shadow that ties a figure to the ground
+KRCOLORVALUE Blot(float u, float v)
+{
+	return {0.06f, 0.07f, 0.13f, 0.5f * Square(std::max(1 - 4 * (Square(u - 0.5f) + Square(v - 0.5f)), 0.0f))};
+}
+
+// For what is drawn by adding: white where it is hottest, and nothing where the heat is 0.
+KRCOLORVALUE Glow(float heat, KRVECTOR3 tint)
+{
+	const KRVECTOR3 colour = Min((tint * 1.5f + KRVECTOR3{1, 1, 1} * Square(heat)) * std::max(heat, 0.0f), {1, 1, 1});
+	return {colour.x, colour.y, colour.z, 1};
+}
+
+KRCOLORVALUE MuzzleFlash(float u, float v)
+{
+	const float angle = std::atan2(v - 0.5f, u - 0.5f);
+	const float reach = 0.22f + 0.26f * std::pow(0.5f + 0.5f * std::cos(5 * angle + 0.5f * std::sin(3 * angle)), 2.0f);
+	return Glow(1.3f * (1 - std::hypot(u - 0.5f, v - 0.5f) / reach), {1, 0.55f, 0.12f});
+}
+
+Picture PaintTracer(KRVECTOR3 tint)
+{
+	return Picture::Paint(32, 8, [&](float u, float v) { return Glow(u * (1.15f - 2.6f * std::abs(v - 0.5f)), tint); });
+}
+
+void WriteTextures(DiscWriter &disc, const ShapeLibrary &shapes)
+{
+	WriteTexture(disc, "palette", PaintPalette(shapes.GetPalette()), TexelFormat::RGBA8, MipLevels::One);
+	WriteTexture(disc, "blot", Picture::Paint(32, 32, Blot));
+	WriteTexture(disc, "muzzleflash", Picture::Paint(64, 64, MuzzleFlash));
+	WriteTexture(disc, "tracer_m16", PaintTracer({1, 0.6f, 0.15f}));
+	WriteTexture(disc, "tracer_ak", PaintTracer({1, 0.2f, 0.12f}));
+}
+
+void WriteSkeletons(DiscWriter &disc, const Motions &motions)
+{
+	for (const Rig &rig : motions.GetRigs())
+	{
+		disc.Write("skm", rig.GetName(), motions.MakeSkeleton(rig).Write());
+		disc.Write("cob", rig.GetName(), rig.WriteBoneList());
+		disc.Write("seq", rig.GetName(), motions.WriteSlotList(rig));
+	}
+}
+
+std::optional<Rigging> FindRigging(const Clause &mesh, const std::deque<Motions> &moves)
+{
+	const std::string *name = mesh.Find("skeleton");
+	if (!name)
+		return std::nullopt;
+	for (const Motions &motions : moves)
+		for (const Rig &rig : motions.GetRigs())
+			if (rig.GetName() == *name)
+				return Rigging{rig, motions.Strike(rig, "spread")};
+	mesh.Refuse("there is no skeleton " + Quoted(*name));
+	return std::nullopt;
+}
+
+void WriteMesh(DiscWriter &disc, const ShapeLibrary &shapes, const Clause &heading,
+               const std::optional<Rigging> &rigging)
+{
+	heading.ExpectSettings({"skeleton", "axes", "shade", "collisiontype"});
+	const Shape shape = shapes.Build(heading.names[0]);
+	const GltfFile mesh = MakeMesh(heading, shape, rigging ? &*rigging : nullptr);
+	GiveUpOn(shapes.GetMistake());
+	disc.Write("msb", heading.names[0], mesh.Write());
+	for (size_t i = 0; i < shape.materials.size(); ++i)
+		if (shape.materials[i] == PALETTE_MATERIAL && !mesh.primitives[i].indices.empty())
+			disc.Write("mtl", mesh.primitives[i].material,
+			           "Material 1\nOneTex\ndiffusemap 0 palette\ncollisiontype " +
+			               Decimal(heading.GetNumber("collisiontype")) + "\n");
+}
+} // namespace
+
+void MakeModels(DiscWriter &disc)
+{
+	ShapeLibrary shapes;
+	std::deque<Motions> moves;
+	for (const std::filesystem::path &file : ListFiles(disc.GetSource(FOLDER)))
+	{
+		const std::string path = FOLDER + file.string(), text = ReadBytes(disc.GetSource(path));
+		if (file.parent_path() == "moves")
+			GiveUpOn(moves.emplace_back(path, text).GetMistake());
+		else
+			shapes.Read(path, text);
+	}
+	GiveUpOn(shapes.GetMistake());
+
+	WriteTextures(disc, shapes);
+	for (const Motions &motions : moves)
+		WriteSkeletons(disc, motions);
+	for (const Clause *mesh : shapes.GetMeshes())
+		WriteMesh(disc, shapes, *mesh, FindRigging(*mesh, moves));
+}
