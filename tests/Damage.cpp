@@ -23,6 +23,7 @@ constexpr unsigned SECONDS_TO_HANG = 20;
 char s_sDamage[100];  // what was done to the file that is being loaded; empty between two loads
 size_t s_nMemory = 0; // that the load holds
 size_t s_nMostMemory = 0;
+thread_local size_t s_nAllocations = 0;
 
 // The first thing to know about a crash, too. Standard error is caught during a load.
 void PrintDamage()
@@ -50,6 +51,7 @@ void OnAlarm(int)
 #ifdef SANITIZED_BUILD
 void OnMalloc(const volatile void *, size_t size)
 {
+	++s_nAllocations;
 	s_nMemory += size;
 	if (s_sDamage[0] && s_nMemory > s_nMostMemory)
 		EndTests("The loader takes too much memory");
@@ -111,4 +113,12 @@ void ExpectSurvivesDamage(const std::string &goodFile, const std::function<void(
 	}
 	testing::internal::GetCapturedStderr();
 	std::signal(SIGALRM, previous);
+}
+
+size_t CountAllocations(const std::function<void()> &work)
+{
+	WatchMemory();
+	const size_t before = s_nAllocations;
+	work();
+	return s_nAllocations - before;
 }

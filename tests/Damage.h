@@ -11,3 +11,6 @@
 //     ExpectSurvivesDamage(ReadDiscFile("wtx/rock.wtx"), [](const std::string &bytes) { LoadTexture(bytes); });
 void ExpectSurvivesDamage(const std::string &goodFile, const std::function<void(const std::string &bytes)> &load,
                           size_t mostMemory = 64 << 20);
+
+// How often the work asks for memory. Only the sanitizers count it: in other builds the answer is 0.
+size_t CountAllocations(const std::function<void()> &work);

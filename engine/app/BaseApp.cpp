@@ -5,8 +5,8 @@
 #include "engine/files/KRStdio.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/foundation/Random.h"
-#include "engine/mesh/AnimationManager.h"
 #include "engine/mesh/MeshManager.h"
+#include "engine/mesh/animation/AnimationManager.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/render/KRRenderer.h"
@@ -150,7 +150,7 @@ void BaseApp::CreateManagers()
 	m_pCameraManager = std::make_unique<CameraManager>();
 	m_pLightManager = std::make_unique<LightManager>(100);
 	m_pMaterialManager = std::make_unique<MaterialManager>(400);
-	m_pMeshManager = std::make_unique<MeshManager>();
+	m_pMeshManager = std::make_unique<MeshManager>(500);
 	m_pParticleManager = std::make_unique<ParticleManager>();
 	m_pRenderUtility = std::make_unique<RenderUtility>();
 	m_pScriptManager = std::make_unique<ScriptManager>();

@@ -5,6 +5,7 @@
 #include "engine/mesh/MeshRef.h"
 #include "engine/render/materials/MaterialRef.h"
 
+#include <cstddef>
 #include <vector>
 
 // As an effect's script gives it. All modes look alike.

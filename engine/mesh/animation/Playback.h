@@ -39,6 +39,7 @@ public:
 	// Moves on to this time and notes the events on the way (null: nobody listens). Gives the seconds that were played,
 	// negative backwards; an animation that does not loop plays none beyond its ends.
 	float Advance(KRScaledTime time, PendingEvents *events);
+	void ShiftClock(KRScaledTime shift) { m_tStart = m_tStart + shift; }
 
 	const Animation *GetAnimation() const { return m_pAnimation; }
 	float GetPosition() const; // seconds into the clip, as of the last Advance

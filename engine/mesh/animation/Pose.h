@@ -30,6 +30,7 @@ public:
 	          PendingEvents *events);
 	const Playback &GetPlayback(BodyPart part) const { return m_Tracks[part].playback; }
 	void StartRecoil(const Animation *animation, KRScaledTime time);
+	void ShiftClock(KRScaledTime shift); // for a copy that goes on by another node's clock
 
 	KRVECTOR3 Refresh(KRScaledTime time, PendingEvents *events); // gives the root motion, in the model's axes
 
@@ -44,7 +45,8 @@ private:
 		KRScaledTime tRefreshed;
 		float fFadeSeconds = 0, fFaded = 0;
 		KRVECTOR3 vVelocity, vVelocityBefore; // as shown, and when the fade began
-		bool bHasPlayed = false;
+		KRVECTOR3 vOwedMotion;                // between the last refresh and the start of a new animation
+		bool bHasShown = false;
 	};
 
 	KRVECTOR3 Advance(Track &track, KRScaledTime time, PendingEvents *events);
@@ -54,7 +56,8 @@ private:
 
 	std::shared_ptr<Skeleton> m_pSkeleton;
 	std::array<Track, BODY_PARTS> m_Tracks;
-	Playback m_Recoil;
+	const Clip *m_pRecoil = nullptr; // while one plays
+	KRScaledTime m_tRecoil;
 
 	// One for each bone
 	std::vector<BonePlacement> m_Animated;  // in the parent's axes, as the tracks have mixed it

@@ -72,13 +72,15 @@ private:
 	bool ReadBones(TextReader &text, const GltfFile &file);
 	bool ReadBone(TextReader &text, const GltfFile &file);
 	bool ReadSlots(TextReader &text, int32_t &lastID);
-	bool ReadSlot(TextReader &text, int32_t &lastID);
-	bool ReadFace(TextReader &text, int32_t &lastID);
-	bool ReadWaitIdleGroup(TextReader &text, int32_t &lastID);
+	void ReadSlot(TextReader &text, int32_t &lastID);
+	void ReadFace(TextReader &text, int32_t &lastID);
+	void ReadWaitIdleGroup(TextReader &text, int32_t &lastID);
 
 	void TakeAllJoints(const GltfFile &file);
+	static int32_t FindJoint(const GltfFile &file, std::string_view name);
 	std::vector<int32_t> FindJoints(const GltfFile &file) const;
-	void PlaceBones(const GltfFile &file);
+	void PlaceBones(const GltfFile &file, std::span<const int32_t> joints, const GltfClip &clip, float time,
+	                std::span<BonePlacement> pose) const;
 	bool AddClip(const GltfFile &file, const GltfClip &stored, const std::string &name);
 	void LiftOriginToHip(std::span<BonePlacement> pose) const;
 	const Clip *FindClip(std::string_view name) const;

@@ -1,0 +1,30 @@
+#include "engine/mesh/CharacterBody.h"
+
+#include "engine/mesh/SkinnedMultiMesh.h"
+
+CharacterBody::CharacterBody()
+{
+	m_nClassMask |= NODECLASS_CHARACTER;
+}
+
+CharacterBody *CharacterBody::From(Node *node)
+{
+	return node && node->IsNodeOfType(NODECLASS_CHARACTER) ? static_cast<CharacterBody *>(node) : nullptr;
+}
+
+KRVECTOR3 CharacterBody::GetFloatBoneWorldPos() const
+{
+	return m_pMesh && m_nFloatBone >= 0 ? m_pMesh->GetBoneWorldPos(m_nFloatBone, m_World) : KRVECTOR3{};
+}
+
+const CharacterOBB *CharacterBody::GetCharacterOBB() const
+{
+	return m_pMesh ? m_pMesh->GetCharacterOBB() : nullptr;
+}
+
+void CharacterBody::RefreshEffectingLight()
+{
+	EffectingLight light;
+	const bool lit = CalculateAveragePointLight(&light.vPosition, &light.color, &light.fRange);
+	m_EffectingLight = lit ? std::optional(light) : std::nullopt;
+}
