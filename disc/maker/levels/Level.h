@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/foundation/KRTypes.h"
+#include "disc/maker/shapes/Description.h"
 
 #include <optional>
 #include <string>
@@ -12,9 +12,13 @@
 namespace levels
 {
 
-constexpr float UNITS_PER_METRE = 40;
-
 struct Surface;
+
+// 0 is x, 1 is y and 2 is z.
+constexpr KRVECTOR3 GetAxis(int axis)
+{
+	return {axis == 0 ? 1.0f : 0, axis == 1 ? 1.0f : 0, axis == 2 ? 1.0f : 0};
+}
 
 // An upright box, turned about the middle of its footprint.
 struct Box
@@ -24,7 +28,9 @@ struct Box
 
 	KRVECTOR3 GetHigh() const { return low + size; }
 	KRVECTOR3 GetMiddle() const { return low + size * 0.5f; }
+	KRMATRIX GetFrame() const; // its axes, from its low corner
 	KRVECTOR3 ToWorld(const KRVECTOR3 &fromLow) const;
+	KRVECTOR3 GetGap(const KRVECTOR3 &point) const; // how far outside it is along each axis; below 0 for inside
 	bool Contains(const KRVECTOR3 &point, float margin = 0) const;
 	std::vector<KRVECTOR3> GetFootprint() const; // the four lower corners, counter-clockwise
 };
@@ -36,6 +42,7 @@ enum class Side
 	North,
 	West
 };
+constexpr Side SIDES[] = {Side::South, Side::East, Side::North, Side::West};
 
 // What a face is made of, and the colour that tints it.
 struct Finish
@@ -141,8 +148,8 @@ struct Prop : Placed
 	std::string model;
 	KRVECTOR3 position;
 	float yaw = 0, scale = 1;
-	std::vector<std::pair<std::string, std::string>> colours; // the model's, and the one in its place
-	std::optional<Box> obstacle; // what a man runs into; none for what is low, soft or overhead
+	std::vector<Setting> colours; // each of the model's that another replaces
+	std::optional<Box> obstacle;  // what a man runs into; none for what is low, soft or overhead
 };
 
 // A straight piece of timber or iron. Shots hit it; it is no obstacle.
@@ -171,12 +178,7 @@ struct Lamp : Placed
 {
 	std::string name;
 	KRVECTOR3 position, colour;
-	float range = 0; // metres
-};
-
-struct Setting
-{
-	std::string key, value;
+	float range = 0; // metres; a description gives game units, as for every node
 };
 
 // A node of the scenario. Its settings are the named chunks of its class, in game units.
@@ -214,7 +216,15 @@ struct Weather
 struct Hills
 {
 	float height = 0;
-	KRVECTOR3 colour;
+	KRVECTOR3 colour{.71f, .67f, .42f};
+	KRVECTOR3 verge{.62f, .70f, .44f}; // what grows along the feet of walls
+};
+
+// Plain houses on the hills
+struct Hamlet : Placed
+{
+	Box box;
+	int count = 0;
 };
 
 struct Level
@@ -222,7 +232,8 @@ struct Level
 	std::string name;
 	std::string file; // for the naming of mistakes
 	Weather weather;
-	std::optional<Hills> hills;
+	Hills hills;
+	std::vector<Hamlet> hamlets;
 	std::vector<Scene> scenes;
 	std::vector<Room> rooms;
 	std::vector<Solid> solids;
@@ -240,7 +251,7 @@ struct Level
 	std::string mistake;
 	void Blame(int line, const std::string &what);
 
-	std::string GetSceneName(int scene) const { return name + "_" + scenes[scene].name; }
+	std::string GetSceneName(int scene) const { return scene == 0 ? name : name + "_" + scenes[scene].name; }
 	const Room *FindOpenRoom() const;
 	// The scene that a point lies in, indoors before outdoors; -1 for none.
 	int FindScene(const KRVECTOR3 &point) const;

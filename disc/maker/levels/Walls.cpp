@@ -1,0 +1,129 @@
+#include "disc/maker/levels/Walls.h"
+
+#include "engine/foundation/KRMath.h"
+
+#include <algorithm>
+
+namespace levels
+{
+namespace
+{
+constexpr int ARCH_STONES = 8;
+
+KRVECTOR3 GetArchPoint(const Opening &opening, int joint, float outwards)
+{
+	const float radius = (opening.right - opening.left) / 2, angle = PI * joint / ARCH_STONES;
+	return KRVECTOR3{opening.GetMiddle(), 0, opening.top - radius} +
+	       KRVECTOR3{std::cos(angle), 0, std::sin(angle)} * (radius + outwards);
+}
+} // namespace
+
+bool Opening::IsNear(const Opening &other, float gap) const
+{
+	return left < other.right + gap && other.left < right + gap && bottom < other.top && other.bottom < top;
+}
+
+Polygon Opening::GetArch() const
+{
+	Polygon outline = {{left, 0, bottom}, {right, 0, bottom}};
+	for (int joint = 0; joint <= ARCH_STONES; ++joint)
+		outline.push_back(GetArchPoint(*this, joint, 0));
+	return outline;
+}
+
+Wall::Wall(const Mason &mason, const Polygon &outline, const Finish &finish, std::optional<KRVECTOR3> dado)
+    : m_Mason(mason), m_Face(mason.AddFace(outline, finish, Face::Role::Shell)), m_Finish(finish)
+{
+	m_Face.wear = Face::Wear::Wall;
+	m_Face.dado = dado;
+
+	const KRMATRIX toWall = Inverse(mason.GetFrame());
+	for (const Hole &hole : mason.GetSite().level.holes)
+	{
+		const KRVECTOR3 a = TransformPoint(hole.box.low, toWall), b = TransformPoint(hole.box.GetHigh(), toWall);
+		const KRVECTOR3 low = Min(a, b), high = Max(a, b);
+		const Opening opening = {low.x, low.z, high.x, high.z};
+		if (hole.axis != 2 && std::abs(low.y) < 0.01f && opening.IsNear({0, 0, GetWidth(), m_Face.size.y}, -0.01f))
+			m_Holes.push_back(opening);
+	}
+	m_Taken = m_Holes;
+}
+
+bool Wall::IsFree(const Opening &place, float gap) const
+{
+	if (place.left < 0 || place.right > GetWidth() ||
+	    std::ranges::any_of(m_Taken, [&](const Opening &other) { return place.IsNear(other, gap); }))
+		return false;
+	for (const KRVECTOR3 &corner : Upright(place.left - gap, place.bottom, place.right + gap, place.top, -0.25f))
+		for (const Solid &solid : m_Mason.GetSite().level.solids)
+			if (solid.box.Contains(m_Mason.ToWorld(corner)))
+				return false;
+	return true;
+}
+
+void Wall::Recess(const Polygon &outline, float depth, const Finish &back)
+{
+	m_Face.Cut(Extrude(Transformed(outline, m_Mason.GetFrame()), depth));
+	if (!back.surface)
+		return;
+	m_Mason.AddRim(Reversed(outline), {0, depth, 0}, m_Finish, Face::Role::Shell);
+	m_Mason.AddFace(Transformed(outline, Translation({0, depth, 0})), back, Face::Role::Shell);
+}
+
+void Wall::AddBand(float bottom, float top, float out, const Finish &finish, unsigned sides) const
+{
+	std::vector<Opening> gaps = {{GetWidth(), bottom, GetWidth(), top}};
+	std::ranges::copy_if(m_Taken, std::back_inserter(gaps),
+	                     [&](const Opening &opening) { return opening.bottom < top && bottom < opening.top; });
+	std::ranges::sort(gaps, {}, &Opening::left);
+
+	float from = -out;
+	for (const Opening &gap : gaps)
+	{
+		if (gap.left > from)
+			AddBoard({from, bottom, gap.left, top}, out, finish,
+			         sides | Mason::FRONT | Mason::LEFT | (gap.left < GetWidth() ? Mason::RIGHT : 0u));
+		from = std::max(from, gap.right);
+	}
+}
+
+void Wall::AddFrame(const Opening &opening, float width, const Finish &finish) const
+{
+	constexpr float POST_OUT = 0.09f, LINTEL_OUT = 0.12f, EAR = 0.05f;
+	constexpr unsigned POST = Mason::FRONT | Mason::LEFT | Mason::RIGHT;
+	const float bottom = opening.IsDoor() ? 0 : opening.bottom, left = opening.left - width,
+	            right = opening.right + width;
+	AddBoard({left, bottom, opening.left, opening.top}, POST_OUT, finish, POST);
+	AddBoard({opening.right, bottom, right, opening.top}, POST_OUT, finish, POST);
+	AddBoard({left - EAR, opening.top, right + EAR, opening.top + width + EAR}, LINTEL_OUT, finish);
+	if (!opening.IsDoor())
+		AddBoard({left - EAR, bottom - 0.07f, right + EAR, bottom}, LINTEL_OUT, finish);
+}
+
+void Wall::AddArchStones(const Opening &opening) const
+{
+	constexpr float OUT = 0.09f;
+	const Site &site = m_Mason.GetSite();
+	const Finish stones[] = {site.GetFinish("plain:trim"), site.GetFinish("plain:stone")};
+	const float width = 0.14f + 0.07f * (opening.right - opening.left);
+	const KRVECTOR3 out = {0, -OUT, 0};
+	for (int i = 0; i < ARCH_STONES; ++i)
+	{
+		const KRVECTOR3 a = GetArchPoint(opening, i, 0), b = GetArchPoint(opening, i, width);
+		const KRVECTOR3 c = GetArchPoint(opening, i + 1, width), d = GetArchPoint(opening, i + 1, 0);
+		m_Mason.AddFace({a + out, b + out, c + out, d + out}, stones[i % 2]);
+		m_Mason.AddFace({b, c, c + out, b + out}, stones[i % 2]);
+		m_Mason.AddFace({d, a, a + out, d + out}, stones[i % 2]);
+	}
+	const float spring = GetArchPoint(opening, 0, 0).z;
+	for (float left : {opening.left - width, opening.right})
+		AddBoard({left, opening.bottom, left + width, spring}, OUT, site.GetFinish("stone:trim"),
+		         Mason::FRONT | Mason::LEFT | Mason::RIGHT);
+}
+
+void Wall::AddBoard(const Opening &place, float out, const Finish &finish, unsigned sides) const
+{
+	m_Mason.AddBox({place.left, -out, place.bottom}, {place.right, 0, place.top}, finish, sides);
+}
+
+} // namespace levels

@@ -1,0 +1,224 @@
+#include "disc/maker/levels/Baker.h"
+#include "disc/maker/levels/Building.h"
+#include "disc/maker/levels/Reading.h"
+
+#include "disc/maker/DiscMaker.h"
+#include "disc/maker/pictures/Patterns.h"
+#include "disc/maker/shapes/ShapeLibrary.h"
+#include "engine/collision/TriangleTree.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+using namespace levels;
+
+namespace
+{
+const ShapeLibrary &GetShapes()
+{
+	static const std::unique_ptr<ShapeLibrary> shapes = ReadProps(PROJECT_FOLDER);
+	return *shapes;
+}
+
+Level Read(const std::string &text)
+{
+	return ReadLevel("test", "test.txt", text, GetShapes());
+}
+
+Level ReadMap(const std::string &name)
+{
+	return Read(ReadBytes(std::string(PROJECT_FOLDER) + "/disc/levels/" + name + ".txt"));
+}
+
+constexpr const char *HOUSE = "scene out open\n"
+                              "room 0 0 0  20 20 2  sand stone\n"
+                              "block 5 5 0  6 6 3  concrete\n"
+                              "scene in ambient=0.02,0.02,0.02\n"
+                              "room 5.3 5.3 0.1  5.4 5.4 2.6  concrete concrete\n";
+
+TEST(LevelDescription, NamesEachMistakeWithItsLine)
+{
+	const std::pair<const char *, const char *> cases[] = {
+	    {"tower 1 2 3", "no line begins with \"tower\""},
+	    {"block 6 6 0  1 1 wood", "a number is missing"},
+	    {"block 6 6 0  1 1 1 1 wood", "too many numbers"},
+	    {"block 6 6 0  1 -1 1 wood", "a size must be above 0"},
+	    {"block 6 6 0  1 1 1 cheese", "\"cheese\" is no surface"},
+	    {"block 6 6 0  1 1 1 wood:mauve", "not in the palette"},
+	    {"block 6 6 0  1 1 1 wood tall", "\"tall\" has no meaning"},
+	    {"block 6 6 0  1 1 1 wood jaw=3", "\"jaw\" cannot be set"},
+	    {"block 6 6 0  1 1 1 wood yaw=left", "\"left\" is not a number"},
+	    {"house 6 6 0  4 4 4 wood roof=dome", "must be one of"},
+	    {"wall 6 6 0  4 1 2 stone gate=3.5", "the gate does not fit"},
+	    {"prop piano 6 6 0", "no model \"piano\""},
+	    {"scene in", "there is a scene \"in\" already"},
+	    {"scene attic", "the scene has no room"},
+	    {"room 12 12 0  2 2 2  wood wood", "neither underground nor within"},
+	    {"hole out attic  4.5 7 0.1  1 1 2", "no scene \"attic\""},
+	    {"hole out in  4.5 7 0.1  0.7 1 2", "does not lead through"}, // it ends within the wall
+	    {"hole out in  4.5 10 0.1  1 1 2", "does not lead through"},  // beside the room
+	    {"node trigger gate 2 2 0", "\"gate\" is not within the scene \"in\""},
+	    {"flight 1  1 1 1  2 2 2", "must start at 0"}};
+	ASSERT_EQ(Read(HOUSE).mistake, "");
+	for (const auto &[line, complaint] : cases)
+	{
+		const std::string mistake = Read(std::string(HOUSE) + line).mistake;
+		EXPECT_TRUE(mistake.starts_with("test.txt:6: ") && mistake.find(complaint) != mistake.npos)
+		    << line << " gives: " << mistake;
+	}
+}
+
+TEST(LevelDescription, AHoleShrinksToItsWallAndKnowsItsSides)
+{
+	const Level level = Read(std::string(HOUSE) + "hole in out  4 7 0.1  3 1.2 2.1\nhole out in  7 10 1  1 2 1");
+	ASSERT_EQ(level.mistake, "");
+	const Hole &door = level.holes[0], &window = level.holes[1];
+	EXPECT_LT(Distance(door.box.low, {5, 7, 0.1f}) + Distance(door.box.size, {0.3f, 1.2f, 2.1f}), 0.001f);
+	EXPECT_EQ(std::tuple(door.axis, door.scenes[0], door.scenes[1], door.reachesFloor), std::tuple(0, 0, 1, true));
+	EXPECT_EQ(std::tuple(window.axis, window.scenes[0], window.scenes[1], window.reachesFloor),
+	          std::tuple(1, 1, 0, false));
+}
+
+TEST(LevelPolygons, WeldingLeavesNoEdgeWithoutItsTwin)
+{
+	std::vector<Polygon> pieces = {Upright(0, 0, 10, 6)};
+	for (const Box &window : {Box{{1, -1, 1}, {1, 2, 1.5f}}, Box{{4, -1, 2}, {2, 2, 3}}, Box{{7, -1, 0.5f}, {1, 2, 1}}})
+		for (const Polygon &piece : std::exchange(pieces, {}))
+			std::ranges::copy(Subtract(piece, GetVolume(window)), std::back_inserter(pieces));
+	std::vector<Polygon *> all;
+	for (Polygon &piece : pieces)
+		all.push_back(&piece);
+	Weld(all);
+
+	// An edge and its twin cancel out, so only the wall's and the windows' outlines remain.
+	std::map<std::array<float, 4>, int> edges;
+	float area = 0, outline = 0;
+	for (const Polygon &piece : pieces)
+	{
+		for (const std::array<int, 3> &triangle : Triangulate(piece))
+		{
+			area += Length(GetAreaNormal({piece[triangle[0]], piece[triangle[1]], piece[triangle[2]]}));
+			for (int i = 0; i < 3; ++i)
+			{
+				const KRVECTOR3 &from = piece[triangle[i]], &to = piece[triangle[(i + 1) % 3]];
+				if (!edges.erase({to.x, to.z, from.x, from.z}))
+					++edges[{from.x, from.z, to.x, to.z}];
+			}
+		}
+	}
+	for (const auto &[edge, count] : edges)
+		outline += count * std::hypot(edge[2] - edge[0], edge[3] - edge[1]);
+	EXPECT_NEAR(area, 60 - 1.5f - 6 - 1, 0.001f);
+	EXPECT_NEAR(outline, 32 + 5 + 10 + 4, 0.001f);
+}
+
+// The shell of one scene, with a lid on each portal that leads out of it
+TriangleTree BuildShell(const Level &level, const std::deque<Face> &faces, int scene)
+{
+	std::vector<CollisionTriangle> triangles;
+	const auto add = [&](const Polygon &corners)
+	{
+		for (const auto &[a, b, c] : Triangulate(corners))
+			triangles.push_back({corners[a], corners[b], corners[c]});
+	};
+	for (const Face &face : faces)
+		if (face.scene == scene && (face.role == Face::Role::Shell || (!face.IsDrawn() && face.pieces[0].surface)))
+			for (const Face::Piece &piece : face.pieces)
+				add(piece.corners);
+	for (const Hole &hole : level.holes)
+		for (int side : {0, 1})
+			if (hole.scenes[side] == scene && hole.scenes[1 - side] != scene)
+				add(Reversed(GetPortal(hole, side)));
+	return TriangleTree(triangles);
+}
+
+class LevelMap : public testing::TestWithParam<const char *>
+{
+};
+
+TEST_P(LevelMap, IsClosedAndShowsNoFaceFromBehind)
+{
+	const Level level = ReadMap(GetParam());
+	ASSERT_EQ(level.mistake, "");
+	const std::deque<Face> faces = BuildFaces(level, GetShapes());
+	for (const Room &room : level.rooms)
+	{
+		const TriangleTree shell = BuildShell(level, faces, room.scene);
+		const bool open = level.scenes[room.scene].open;
+		int faults = 0;
+		for (int i = 0; i < (open ? 30000 : 4000) && faults < 5; ++i)
+		{
+			const auto roll = [&](uint32_t seed) { return Chance(i, room.line, seed); };
+			const KRVECTOR3 size = room.box.size, way = Normalized({roll(1) - 0.5f, roll(2) - 0.5f, roll(3) - 0.5f});
+			const KRVECTOR3 eye = room.box.low + KRVECTOR3{roll(4) * size.x, roll(5) * size.y, roll(6) * size.z};
+			const auto holdsEye = [&](const Solid &solid)
+			{ return solid.scene == room.scene && solid.box.Contains(eye, 0.06f); };
+			if (std::ranges::any_of(level.solids, holdsEye) || !room.box.Contains(eye, -0.06f))
+				continue;
+			const auto hit = shell.CastRay(eye, way * 1000);
+			if (hit ? hit->front : open && way.z > -0.01f)
+				continue;
+			++faults;
+			const KRVECTOR3 at = eye + way * (hit ? 1000 * hit->fraction : 0);
+			ADD_FAILURE() << (hit ? "a back at " : "a leak from ") << at.x << " " << at.y << " " << at.z;
+		}
+	}
+}
+
+INSTANTIATE_TEST_SUITE_P(, LevelMap, testing::Values("yard", "range", "village"));
+
+// The brightness of the light map on the face that looks up at a point
+class BakedLevel
+{
+public:
+	explicit BakedLevel(const std::string &text)
+	    : m_Level(Read(text)), m_Faces(BuildFaces(m_Level, GetShapes())),
+	      m_Pages(PackAtlas(m_Level, m_Faces, Quality::Draft)),
+	      m_Texels(BakeLight(m_Level, m_Faces, m_Pages, Quality::Draft))
+	{
+	}
+
+	int GetRed(const KRVECTOR3 &point) const
+	{
+		for (const Face &face : m_Faces)
+		{
+			const KRVECTOR2 place = face.ToPlane(point);
+			if (face.normal.z < 0.99f || Distance(face.ToWorld(place), point) > 0.01f || place.x < 0 || place.y < 0 ||
+			    place.x > face.size.x || place.y > face.size.y)
+				continue;
+			size_t texel = 0;
+			for (const Page &earlier : std::span(m_Pages).first(face.patch.page))
+				texel += earlier.width * earlier.height;
+			const Page &page = m_Pages[face.patch.page];
+			const KRVECTOR2 at = GetLightMapPlace(face, page, point);
+			texel += static_cast<int>(at.y * page.height) * page.width + static_cast<int>(at.x * page.width);
+			return static_cast<uint8_t>(m_Texels[3 * texel]);
+		}
+		return -1;
+	}
+
+private:
+	Level m_Level;
+	std::deque<Face> m_Faces;
+	std::vector<Page> m_Pages;
+	std::string m_Texels;
+};
+
+TEST(LevelLight, ShadeFallsWhereItMust)
+{
+	// The sun stands in the west, so high that a shadow is as long as its caster is tall.
+	const BakedLevel baked(std::string("sun 90 45  1 1 1\nsky 0.1 0.1 0.1\n") + HOUSE +
+	                       "hole out in  4.5 6 1  1 1.2 1.2\n"
+	                       "block 8.5 8 0.1  0.2 2.7 2.6  concrete\n"
+	                       "light point lamp 9.8 9.8 2  1 1 1  range=200\n");
+	constexpr int LIT = 170, SHADE = 120;
+	EXPECT_GT(baked.GetRed({3.5f, 8, 0}), LIT);
+	EXPECT_LT(baked.GetRed({13.5f, 8, 0}), SHADE); // the house's shadow ends at 14
+	EXPECT_GT(baked.GetRed({14.5f, 8, 0}), LIT);
+	EXPECT_GT(baked.GetRed({13, 13, 0}), LIT);
+	EXPECT_GT(baked.GetRed({6.7f, 6.6f, 0.1f}), LIT); // through the window
+	EXPECT_LT(baked.GetRed({6.7f, 9.5f, 0.1f}), SHADE);
+	EXPECT_GT(baked.GetRed({9.4f, 9.8f, 0.1f}), baked.GetRed({8, 9.8f, 0.1f}) + 50); // the lamp, and behind the block
+}
+} // namespace
