@@ -13,8 +13,6 @@
 #include "platform/wii/WiimoteDevice.h"
 
 PlatformApp *gPlatformApp = nullptr;
-volatile bool bResetSystem = false;
-volatile bool bShutdownSystem = false;
 
 namespace
 {
@@ -71,14 +69,14 @@ void PlatformApp::Run()
 {
 	do
 		MainLoop();
-	while (!m_bQuit && !bResetSystem && !bShutdownSystem);
+	while (!m_bQuit && !OSIsEnding());
 	WiiHandleResetAndPowerButtons();
 }
 
 // Saves are written within a frame, so none is cut off here.
 void PlatformApp::WiiHandleResetAndPowerButtons()
 {
-	if (!bResetSystem && !bShutdownSystem)
+	if (!OSIsEnding())
 		return;
 	if (gAudioManager)
 		gAudioManager->StopAllSounds(true);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/foundation/KRTypes.h"
+#include "platform/console/os.h"
 
 #include <cstdint>
 #include <memory>
@@ -9,10 +10,6 @@
 class Field;
 class KRAssetManager;
 class VeltraneEngine;
-
-// What the console's buttons asked for. Set at any moment, looked at between frames.
-extern volatile bool bResetSystem;
-extern volatile bool bShutdownSystem;
 
 // The lowest layer of the application: it knows the console. It owns the video device and the assets, runs one frame
 // after the other until somebody quits, and turns the reset and power buttons into a clean end.

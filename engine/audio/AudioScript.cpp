@@ -1,7 +1,7 @@
 #include "engine/audio/AudioScript.h"
 
 #include "engine/audio/KRAudioManager.h"
-#include "engine/files/KRAssetManager.h"
+#include "engine/files/Asset.h"
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 
@@ -11,11 +11,7 @@
 void AudioScript::Start(const char *name)
 {
 	Stop();
-	if (const void *text = gAssetManager->AcquireAsset("txt", name))
-	{
-		m_sText = static_cast<const char *>(text);
-		gAssetManager->ReleaseAsset(text);
-	}
+	m_sText = Asset("txt", name).GetBytes();
 	m_nNext = std::min(m_sText.find_first_not_of("\r\n"), m_sText.size());
 	m_tUpdated = gTimeManager->GetSystemTime().GetValue();
 }

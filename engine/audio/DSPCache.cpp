@@ -5,8 +5,7 @@
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/KRTypedIO.h"
 #include "engine/files/KRURL.h"
-
-#include <cstdio>
+#include "engine/foundation/Complaint.h"
 
 DSPCache *gDSPCache = nullptr;
 
@@ -28,7 +27,7 @@ DSPCache::Bank DSPCache::OpenBank(const char *name)
 	KRURL locator;
 	if (!gAssetManager->ResolveAsset("wwb", name, &locator) || !bank.file->Open(&locator, "rb"))
 	{
-		std::fprintf(stderr, "%s.wwb: the wave bank is missing, its sounds are silent\n", name);
+		Complain(std::string(name) + ".wwb", "the wave bank is missing, its sounds are silent");
 		return bank;
 	}
 
@@ -74,7 +73,7 @@ std::shared_ptr<const DSPMem> DSPCache::Load(int32_t id)
 		fault = decoder.Open(bytes.data(), bytes.size());
 	if (!fault.empty())
 	{
-		std::fprintf(stderr, "%s.wwb: \"%s\" is silent: %s\n", bank.name.c_str(), sound.m_sName.c_str(), fault.c_str());
+		Complain(bank.name + ".wwb: \"" + sound.m_sName + "\" is silent", fault);
 		return nullptr;
 	}
 

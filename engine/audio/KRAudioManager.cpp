@@ -7,8 +7,9 @@
 #include "engine/foundation/Numbers.h"
 #include "engine/foundation/Random.h"
 #include "engine/script/TimeManager.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "engine/settings/KRPreferences.h"
+#include "platform/console/ai.h"
 
 #include <algorithm>
 #include <cmath>
@@ -150,8 +151,20 @@ void KRAudioManager::MainStartup()
 	gPreferences.ApplySoundPrefs();
 }
 
+void KRAudioManager::StopAllSoundsSoon()
+{
+	AISetMuted(true);
+	m_bStopsAll = true;
+}
+
 void KRAudioManager::Update()
 {
+	if (std::exchange(m_bStopsAll, false))
+	{
+		StopAllSounds(true);
+		AISetMuted(false);
+	}
+
 	const int64_t now = gTimeManager->GetMapTime().GetValue();
 	const float seconds = static_cast<float>(std::max<int64_t>(now - m_tMap, 0)) / 1000;
 	m_tMap = now;
@@ -395,64 +408,49 @@ void KRAudioManager::ResetVolumeScalar()
 	m_pSoundSystem->UpdateVolumes();
 }
 
-int32_t KRAudioManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
+static int32_t FindLine(KRAudioManager &audio, Arguments in) // speaker, line
 {
-	const auto number = [&](int32_t i, float missing) { return count > i ? arguments[i]->GetNumber() : missing; };
-	const auto text = [&](int32_t i) { return count > i ? arguments[i]->ConvertToText() : std::string(); };
+	return audio.GetVoiceID(in.Text(1).c_str(), audio.GetCharacterVoiceID(in.Text(0).c_str()));
+}
 
-	switch (FourCC(word))
-	{
-	case FourCC("soun"):
-		PlaySound(text(0).c_str());
-		break;
-	case FourCC("play"):
-		SayLine(GetVoiceID(text(0).c_str(), gPlayerVoiceID));
-		break;
-	case FourCC("radi"):
-		QueueRadioLine(GetVoiceID(text(1).c_str(), GetCharacterVoiceID(text(0).c_str())));
-		break;
-	case FourCC("cora"):
-		if (const int32_t id = GetVoiceID(text(1).c_str(), GetCharacterVoiceID(text(0).c_str())); id != -1)
-			PlayCORadioSound(static_cast<uint32_t>(id), 0.5f, 0.5f);
-		break;
-	case FourCC("musi"):
-	{
-		const auto priority = static_cast<uint32_t>(ToSInt32(number(2, 3)));
-		PlayMusic(text(0).c_str(), number(1, 0), std::min(priority, HIGHEST_PRIORITY), number(3, 1), 0);
-		break;
-	}
-	case FourCC("stop"):
-		if (count < 2 || IsMusicPlaying(GetSoundID(text(1).c_str())))
-			m_pSoundSystem->StopMusic(number(0, 0));
-		break;
-	case FourCC("mvol"):
-		SetGlobalMusicVolume(0.01f * number(0, 0));
-		break;
-	case FourCC("svol"):
-		SetGlobalSoundVolume(0.01f * number(0, 1));
-		break;
-	case FourCC("vvol"):
-		SetGlobalVoiceVolume(0.01f * number(0, 1));
-		break;
-	case FourCC("paus"):
-		m_pSoundSystem->PauseSound(count > 0 ? arguments[0]->GetBoolean() : !m_pSoundSystem->IsPaused());
-		break;
-	case FourCC("lisp"):
-		if (count == 3)
-			SetListenerPosition(number(0, 0), number(1, 0), number(2, 0));
-		break;
-	case FourCC("envi"): // the kind of place, and its reverb
-		m_fReverb = number(1, m_fReverb);
-		break;
-	case FourCC("scri"):
-		if (count > 0)
-			m_Script.Start(text(0).c_str());
-		break;
-	case FourCC("wait"):
-		m_Script.Wait(ToUInt32(1000 * number(0, 0)));
-		break;
-	}
-	return 0;
+int32_t KRAudioManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	static constexpr Word<KRAudioManager> WORDS[] = {
+	    {"sound", ANY, [](auto &audio, Arguments in) { audio.PlaySound(in.Text(0).c_str()); }},
+	    {"player", ANY,
+	     [](auto &audio, Arguments in) { audio.SayLine(audio.GetVoiceID(in.Text(0).c_str(), gPlayerVoiceID)); }},
+	    {"radio", ANY, [](auto &audio, Arguments in) { audio.QueueRadioLine(FindLine(audio, in)); }},
+	    {"coradio", ANY,
+	     [](auto &audio, Arguments in)
+	     {
+		     if (const int32_t id = FindLine(audio, in); id != -1)
+			     audio.PlayCORadioSound(static_cast<uint32_t>(id), 0.5f, 0.5f);
+	     }},
+	    {"music", ANY,
+	     [](auto &audio, Arguments in) // name, fade, priority, volume
+	     {
+		     const uint32_t priority = std::min(static_cast<uint32_t>(in.Integer(2, 3)), HIGHEST_PRIORITY);
+		     audio.PlayMusic(in.Text(0).c_str(), in.Number(1), priority, in.Number(3, 1), 0);
+	     }},
+	    {"stopmusic", ANY,
+	     [](auto &audio, Arguments in) // fade, and only this piece
+	     {
+		     if (!in.Has(1) || audio.IsMusicPlaying(audio.GetSoundID(in.Text(1).c_str())))
+			     audio.m_pSoundSystem->StopMusic(in.Number(0));
+	     }},
+	    {"mvolume", ANY, [](auto &audio, Arguments in) { audio.SetGlobalMusicVolume(0.01f * in.Number(0)); }},
+	    {"svolume", ANY, [](auto &audio, Arguments in) { audio.SetGlobalSoundVolume(0.01f * in.Number(0, 1)); }},
+	    {"vvolume", ANY, [](auto &audio, Arguments in) { audio.SetGlobalVoiceVolume(0.01f * in.Number(0, 1)); }},
+	    {"pause", ANY,
+	     [](auto &, Arguments in) { gSoundSystem->PauseSound(in.Boolean(0, !gSoundSystem->IsPaused())); }},
+	    {"lisp", Exactly(3),
+	     [](auto &audio, Arguments in) { audio.SetListenerPosition(in.Number(0), in.Number(1), in.Number(2)); }},
+	    // The kind of place, and its reverb
+	    {"environment", ANY, [](auto &audio, Arguments in) { audio.m_fReverb = in.Number(1, audio.m_fReverb); }},
+	    {"script", AtLeast(1), [](auto &audio, Arguments in) { audio.m_Script.Start(in.Text(0).c_str()); }},
+	    {"wait", ANY, [](auto &audio, Arguments in) { audio.m_Script.Wait(ToUInt32(1000 * in.Number(0))); }},
+	};
+	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(HANDLED);
 }
 
 // While a script runs, a line belongs to it: the next command waits until it has been said.

@@ -48,6 +48,9 @@ public:
 	// Whether a sound that nobody would miss may take one of the players that are left.
 	bool ShouldPlayLowPrioritySound(float x, float y, float z, float loudness) const;
 	void StopAllSounds(bool stopMusic);
+	// Silence at once, and the stop at the next update: for error screens, which may come from inside a sound's own
+	// read.
+	void StopAllSoundsSoon();
 	void Pause(bool pause);
 
 	// Music: a track starts only when its priority is at least that of the one playing. Fades are in seconds.
@@ -125,6 +128,7 @@ private:
 	bool m_bMenuMusic = false;
 	bool m_bStarted = false;
 	bool m_bPaused = false;
+	bool m_bStopsAll = false; // at the next update
 };
 
 extern KRAudioManager *gAudioManager;     // null when there is none

@@ -1,18 +1,18 @@
 #include "engine/audio/SoundInfo.h"
 
 #include "engine/audio/SoundSystem.h"
+#include "engine/files/Asset.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/KRFile.h"
 #include "engine/files/KRTypedIO.h"
 #include "engine/files/KRURL.h"
+#include "engine/files/TextReader.h"
+#include "engine/foundation/Complaint.h"
+#include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Random.h"
 
 #include <algorithm>
-#include <cctype>
-#include <cstdio>
-#include <limits>
-#include <sstream>
 #include <unordered_map>
 
 std::vector<SoundInfo> gSoundInfo;
@@ -36,58 +36,62 @@ public:
 	void Get(int32_t &value) { ReadSInt32(&m_File, &value); }
 	void Get(float &value) { ReadFloat(&m_File, &value); }
 	void Get(bool &value) { ReadBoolean(&m_File, &value); }
+	void EndRecord() {}
 
 private:
 	KRFile &m_File;
 	bool m_bBadText = false;
 };
 
+// Values follow each other through the lines. Remarks between them, and further columns behind a sound, are passed
+// over.
 class TextSource
 {
 public:
-	explicit TextSource(const char *text) : m_Text(text) {}
+	explicit TextSource(TextReader &text) : m_Text(text) {}
 
-	bool IsGood() const { return !m_Text.fail(); }
-	// A word ends at a blank or with its colon, behind which the count may follow at once.
-	bool GetWord(std::string &word)
-	{
-		word.clear();
-		for (int next = (m_Text >> std::ws).peek(); next != EOF && !std::isspace(next); next = m_Text.peek())
-		{
-			word += static_cast<char>(m_Text.get());
-			if (next == ':')
-				break;
-		}
-		return !word.empty();
-	}
-	void SkipLine() { m_Text.ignore(std::numeric_limits<std::streamsize>::max(), '\n'); }
+	bool IsGood() const { return m_bGood; }
 	// Texts stand in quotes. Where none stands, the value stays empty and nothing is skipped.
 	void Get(std::string &value)
 	{
-		if ((m_Text >> std::ws).peek() == '"')
-			std::getline(m_Text.ignore(), value, '"');
+		if (FindValue() && IsTextNext())
+			value = m_Text.Word();
 	}
-	void Get(bool &value)
+	void Get(float &value)
 	{
-		int32_t number = 0;
-		m_Text >> number;
-		value = number != 0;
+		const std::optional<float> number = FindValue() ? ParseNumber(m_Text.Word()) : std::nullopt;
+		m_bGood &= number.has_value();
+		value = number.value_or(0);
 	}
-	template <class Number>
-	void Get(Number &value)
+	template <class Integer>
+	void Get(Integer &value)
 	{
-		m_Text >> value;
+		const std::optional<int64_t> number = FindValue() ? ParseInteger(m_Text.Word()) : std::nullopt;
+		m_bGood &= number.has_value();
+		value = static_cast<Integer>(number.value_or(0));
 	}
-	// A count. No text holds more records than characters, and those without a name would never end it.
-	void Get(uint32_t &count)
+	void EndRecord()
 	{
-		m_Text >> count;
-		if (count > m_Text.view().size())
-			m_Text.setstate(std::ios::failbit);
+		while (!m_Text.AtEnd() && !IsTextNext())
+			m_Text.Word();
 	}
 
 private:
-	std::istringstream m_Text;
+	bool IsTextNext() const { return m_Text.PeekWord().starts_with('"'); }
+	bool FindValue()
+	{
+		while (m_bGood && !IsTextNext() && !m_Text.IsNumberNext())
+		{
+			const std::string_view word = m_Text.PeekWord();
+			const bool isSection =
+			    word.starts_with("banks:") || word.starts_with("sounds:") || word.starts_with("random:");
+			m_bGood = !isSection && m_Text.NextLine();
+		}
+		return m_bGood;
+	}
+
+	TextReader &m_Text;
+	bool m_bGood = true;
 };
 
 template <class Source>
@@ -107,6 +111,7 @@ void GetRecord(Source &source, SoundInfo &sound)
 	source.Get(sound.m_nRandomStart);
 	source.Get(sound.m_nRandomCount);
 	source.Get(flag);
+	source.EndRecord();
 }
 
 template <class Source, class Value>
@@ -119,8 +124,11 @@ void GetRecord(Source &source, Value &value)
 template <class Source, class Record>
 bool GetList(Source &source, std::vector<Record> &list)
 {
+	constexpr uint32_t MOST_RECORDS = 1 << 16; // those without a name might take nothing from the text
 	uint32_t count = 0;
 	source.Get(count);
+	if (!source.IsGood() || count > MOST_RECORDS)
+		return false;
 	for (; count > 0 && source.IsGood(); --count)
 		GetRecord(source, list.emplace_back());
 	if (source.IsGood())
@@ -137,19 +145,21 @@ bool ReadBinary(KRFile &file)
 }
 
 // Sections in any order; every other line is a remark.
-bool ReadText(const char *text)
+bool ReadText(TextReader &text)
 {
 	TextSource source(text);
 	bool good = true;
-	for (std::string word; source.GetWord(word);)
-		if (word == "banks:")
-			good &= GetList(source, gWaveBankNameList);
-		else if (word == "sounds:")
-			good &= GetList(source, gSoundInfo);
-		else if (word == "random:")
-			good &= GetList(source, gRandomSoundList);
+	while (good && (!text.AtEnd() || text.NextLine()))
+	{
+		if (text.Take("banks:"))
+			good = GetList(source, gWaveBankNameList);
+		else if (text.Take("sounds:"))
+			good = GetList(source, gSoundInfo);
+		else if (text.Take("random:"))
+			good = GetList(source, gRandomSoundList);
 		else
-			source.SkipLine();
+			text.Rest();
+	}
 	return good;
 }
 
@@ -165,15 +175,14 @@ void ReadTable(const char *name)
 			SoundInfo::Shutdown();
 		}
 	}
-	else if (const void *text = gAssetManager->AcquireAsset("txt", name))
+	else if (const Asset asset("txt", name); asset)
 	{
-		if (!ReadText(static_cast<const char *>(text)))
-			std::fprintf(stderr, "%s.txt: the sound table breaks off behind \"%s\"\n", name,
-			             gSoundInfo.empty() ? "" : gSoundInfo.back().m_sName.c_str());
-		gAssetManager->ReleaseAsset(text);
+		if (TextReader text(asset); !ReadText(text))
+			text.Complain("the sound table breaks off behind \"" +
+			              (gSoundInfo.empty() ? "" : gSoundInfo.back().m_sName) + "\"");
 	}
 	else
-		std::fprintf(stderr, "%s: there is no sound table, and so no sound\n", name);
+		Complain(name, "there is no sound table, and so no sound");
 }
 
 template <class List>
@@ -200,14 +209,16 @@ void CheckRecord(SoundInfo &sound)
 	if (hasBank ? !IsIndex(sound.m_nWaveBank, gWaveBankNameList)
 	            : sound.m_nWaveIndex != -1 && !IsIndex(sound.m_nWaveIndex, gSoundInfo))
 	{
-		std::fprintf(stderr, "Sound table: \"%s\" is silent, there is no %s %d\n", sound.m_sName.c_str(),
-		             hasBank ? "wave bank" : "sound", hasBank ? sound.m_nWaveBank : sound.m_nWaveIndex);
+		Complain("Sound table, \"" + sound.m_sName + "\"",
+		         StrFormat("is silent, there is no %s %d", hasBank ? "wave bank" : "sound",
+		                   hasBank ? sound.m_nWaveBank : sound.m_nWaveIndex));
 		sound.m_nWaveBank = sound.m_nWaveIndex = -1;
 	}
 	if (sound.IsRandom() && !HasValidChoices(sound))
 	{
-		std::fprintf(stderr, "Sound table: \"%s\" has no choice, its list of %d from %d on is damaged\n",
-		             sound.m_sName.c_str(), sound.m_nRandomCount, sound.m_nRandomStart);
+		Complain("Sound table, \"" + sound.m_sName + "\"",
+		         StrFormat("has no choice, its list of %d from %d on is damaged", sound.m_nRandomCount,
+		                   sound.m_nRandomStart));
 		sound.m_nRandomCount = 1;
 	}
 }

@@ -15,8 +15,8 @@ namespace
 {
 constexpr int32_t TYPE_VOICE = 1;
 constexpr int32_t TYPE_OFFICER = 4;
-constexpr int32_t REMOTE_ATTENUATION = -120; // tenths of a decibel
-constexpr float ECHO_DELAY = 0.09f;          // seconds
+constexpr int32_t REMOTE_ATTENUATION = -1200; // hundredths of a decibel
+constexpr float ECHO_DELAY = 0.09f;           // seconds
 
 // The user's volumes, by the kind of sound.
 float GetLevel(int32_t type, float volume)
@@ -125,13 +125,18 @@ void SoundPlayer::SetVolumeFloat(float volume)
 	m_fVolume = volume;
 	if (m_pEcho)
 		m_pEcho->SetVolumeFloat(volume * m_fReverb);
-	if (!m_pVoice || m_nRemote != SOUND_REMOTE_NONE)
+	if (!m_pVoice)
 		return;
 
+	// The small speaker in the player's hand is quiet, and as loud whatever the game asks for.
+	const bool remote = m_nRemote != SOUND_REMOTE_NONE;
 	const SoundInfo &sound = gSoundInfo[static_cast<size_t>(m_nVariation)];
-	const float missing = std::clamp(1 - GetLevel(sound.m_nType, volume), 0.0f, 1.0f);
+	const float level = remote ? gAudioManager->GetSoundVolume() : GetLevel(sound.m_nType, volume);
+	const float missing = std::clamp(1 - level, 0.0f, 1.0f);
 	int32_t attenuation = static_cast<int32_t>(-4000 * missing * missing); // hundredths of a decibel
-	if (sound.m_nVolumeOffset < 0)
+	if (remote)
+		attenuation += REMOTE_ATTENUATION;
+	else if (sound.m_nVolumeOffset < 0)
 		attenuation += static_cast<int32_t>(int64_t{3} * sound.m_nVolumeOffset / 4);
 	AXSetVoiceVolume(m_pVoice.get(), attenuation / 10);
 }
@@ -196,11 +201,7 @@ void SoundPlayer::TakeVariation()
 		return;
 	m_pVoice.reset(AXAcquireVoice(m_pSamples->GetSamples()));
 	if (m_pVoice && m_nRemote != SOUND_REMOTE_NONE)
-	{
-		// The small speaker in the player's hand: quiet, dull, and as loud whatever the game asks for.
-		AXSetVoiceVolume(m_pVoice.get(), REMOTE_ATTENUATION);
-		AXSetVoiceMix(m_pVoice.get(), {.clarity = 0.4f});
-	}
+		AXSetVoiceMix(m_pVoice.get(), {.clarity = 0.4f}); // a small speaker is dull
 	SetVolumeFloat(m_fVolume);
 	UpdateAXART3D();
 }

@@ -1,11 +1,10 @@
 #include "engine/audio/StreamBuffer.h"
 
 #include "engine/audio/KRAudioManager.h"
+#include "engine/foundation/Complaint.h"
 #include "platform/console/ai.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <set>
 #include <vector>
 
 namespace
@@ -39,12 +38,7 @@ bool StreamBuffer::Channel::Open(const std::string &path)
 		fault = decoder.Open(header.data(), file.Size());
 	}
 	if (!fault.empty())
-	{
-		static std::set<std::string> refused; // menus ask again in each frame
-		if (refused.insert(path).second)
-			std::fprintf(stderr, "%s: no music, %s\n", path.c_str(), fault.c_str());
-		return false;
-	}
+		return Complain(path, "no music, " + fault);
 
 	// The system hands out such memory as zeros when it is first touched: should the disc ever be too slow, silence is
 	// heard, and nothing waits now for room that is filled later.

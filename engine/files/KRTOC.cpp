@@ -24,10 +24,8 @@ bool Unpack(const void *data, uint32_t size, uint32_t unpackedSize, std::vector<
 	uLongf got = unpackedSize;
 	const int result =
 	    uncompress(reinterpret_cast<Bytef *>(unpacked->data()), &got, static_cast<const Bytef *>(data), size);
-	if (result == Z_OK && got == unpackedSize)
-		return true;
-	unpacked->clear();
-	return false;
+	unpacked->resize(result == Z_OK ? got : 0);
+	return result == Z_OK;
 }
 
 bool KRTOCRecord::Read(KRFile *file)

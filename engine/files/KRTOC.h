@@ -7,7 +7,7 @@
 class KRFile;
 
 std::string Pack(const std::string &data); // into a zlib stream
-// Unpacks a zlib stream whose size unpacked is known. False, and nothing unpacked, unless exactly that comes out.
+// Unpacks a zlib stream into at most so many bytes. False, and nothing unpacked, unless all of it comes out.
 [[nodiscard]] bool Unpack(const void *data, uint32_t size, uint32_t unpackedSize, std::vector<char> *unpacked);
 
 // One element of a data block.

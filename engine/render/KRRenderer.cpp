@@ -5,6 +5,7 @@
 #include "engine/render/LightEnvironment.h"
 #include "engine/render/geometry/DisplayList.h"
 #include "engine/render/geometry/IndexBuffer.h"
+#include "engine/render/materials/BaseMaterial.h"
 #include "platform/console/mtx.h"
 
 #include <algorithm>
@@ -305,17 +306,25 @@ void KRRenderer::LightEnable(uint32_t light, bool on)
 	if (mask == m_dwLightMask)
 		return;
 	m_dwLightMask = mask;
-	GXSetChanCtrl(mask != 0, m_bVertexColors, mask);
+	SendColorChannel();
 }
 
 void KRRenderer::SetVertexColors(bool on)
 {
 	m_bVertexColors = on;
-	GXSetChanCtrl(m_dwLightMask != 0, on, m_dwLightMask);
+	SendColorChannel();
+}
+
+void KRRenderer::SendColorChannel()
+{
+	GXSetChanCtrl(m_bLit || m_dwLightMask != 0, m_bVertexColors, m_dwLightMask);
 }
 
 bool KRRenderer::PushActiveLightEnv(bool staticLights, bool effectLights, uint32_t flags)
 {
+	const bool lit = m_pLightEnv && staticLights && flags & KRRENDER_MAIN;
+	if (std::exchange(m_bLit, lit) != lit)
+		SendColorChannel();
 	if (m_pLightEnv)
 		return m_pLightEnv->Push(staticLights, effectLights, flags);
 	for (uint32_t light = 0; light < m_Lights.size(); ++light)

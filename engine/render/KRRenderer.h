@@ -144,6 +144,8 @@ public:
 	uint32_t GetWidgetFlags() const { return m_dwWidgetFlags; }
 
 private:
+	void SendColorChannel();
+
 	struct Light
 	{
 		GXLightObj object;
@@ -170,6 +172,7 @@ private:
 	std::array<Light, 8> m_Lights;
 	uint32_t m_dwLightMask = 0;
 	bool m_bVertexColors = false;
+	bool m_bLit = false;               // by a light environment: without a lamp in it, only the ambient light is left
 	KRLightEnv *m_pLightEnv = nullptr; // the scene's, which takes it back when it has drawn
 
 	std::vector<std::unique_ptr<KRRenderStateBlock>> m_StateBlocks; // the first is the one in force

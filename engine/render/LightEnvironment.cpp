@@ -4,7 +4,6 @@
 #include "engine/render/KRRenderer.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace
 {
@@ -14,7 +13,6 @@ constexpr uint32_t MOST_LIGHT_SLOTS = 8;   // of the hardware
 constexpr uint32_t STATIC_LIGHT_SLOTS = 4; // one more is left to effects
 
 constexpr float DIRECTIONAL_RANGE = 5000;
-constexpr float DEGREES = 180 / std::numbers::pi_v<float>;
 
 float DistanceToReach(const KRLIGHT &light, const KRVECTOR3 &viewer)
 {
@@ -26,7 +24,7 @@ void LoadLight(uint32_t slot, const KRLIGHT &light)
 	gKRRenderer->SetLightColor(slot, light.diffuse, false);
 	gKRRenderer->SetLightPosition(slot, light.position);
 	bool spot = light.type == KRLIGHTTYPE_SPOT;
-	gKRRenderer->SetLightCutoff(slot, spot ? light.phi * DEGREES : 90, spot);
+	gKRRenderer->SetLightCutoff(slot, spot ? Degrees(light.phi) : 90, spot);
 	if (light.type != KRLIGHTTYPE_POINT)
 		gKRRenderer->SetLightDirection(slot, light.direction);
 	gKRRenderer->SetLightRange(slot, light.type == KRLIGHTTYPE_DIRECTIONAL ? DIRECTIONAL_RANGE : light.range);

@@ -1,22 +1,17 @@
 #include "engine/script/Commander.h"
 
-#include "engine/app/PlatformApp.h"
-#include "engine/files/KRAssetManager.h"
+#include "engine/files/Asset.h"
 #include "engine/files/KRStdio.h"
+#include "engine/foundation/Complaint.h"
 #include "engine/foundation/KRScan.h"
-#include "engine/foundation/Random.h"
-#include "engine/render/KRRenderer.h"
 #include "engine/script/Expression.h"
 #include "engine/script/Scope.h"
 #include "engine/script/TimeManager.h"
-#include "engine/ui/FieldManager.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <set>
 #include <utility>
 
 Commander *gCommander = nullptr;
@@ -26,31 +21,16 @@ namespace
 constexpr size_t MAX_STATEMENT = 511;
 constexpr size_t MAX_EVENTS = 400;
 constexpr int MAX_LINES_PER_REFRESH = 4000;
+constexpr int LINES_AFTER_ENDLESS_ONE = 1000;
 
 KRAbsoluteTime Now()
 {
 	return gTimeManager ? gTimeManager->GetGameTime() : KRAbsoluteTime();
 }
 
-// Red, green and blue from three arguments, the low 8 bits of each.
-uint32_t PackColor(Variable **channels, uint32_t alpha)
-{
-	uint32_t color = 0;
-	for (int i = 0; i < 3; ++i)
-		color = color << 8 | (channels[i]->GetSInt32() & 0xFF);
-	return color << 8 | (alpha & 0xFF);
-}
-
 void Trace(const char *when, const char *text)
 {
 	std::fprintf(stderr, "[%lld] %s: %s\n", static_cast<long long>(Now().GetValue()), when, text);
-}
-
-void CreateEmptyFile(const std::string &name)
-{
-	if (KRFile *file = KRfopen(name.c_str(), "wb"))
-		if (KRfclose(file) != 0)
-			std::fprintf(stderr, "log file %s could not be written\n", name.c_str());
 }
 } // namespace
 
@@ -192,33 +172,27 @@ void Commander::ParseCommandLine(const char *text)
 int32_t Commander::RunRSRCFile(const char *kind, const char *name, const char *argument1, const char *argument2,
                                const char *argument3, const char *argument4)
 {
-	if (gFieldManager)
-		gFieldManager->ResetMenuCommands(); // a script that builds a screen starts from an empty menu
-	if (!gAssetManager)
-		return 0;
-	const void *script = nullptr;
-	if (gKRRenderer)
-		script = gAssetManager->AcquireAsset(kind, StrFormat("%s_ff", name));
+	if (m_pBeforeScript)
+		m_pBeforeScript();
+	Asset script(kind,
+	             std::string(name) + "_ff"); // the variant for machines with fixed drawing functions, as this is one
 	if (!script)
-		script = gAssetManager->AcquireAsset(kind, name);
+		script = Asset(kind, name);
 	if (!script)
 	{
 		StaticPostNewDebugLine(StrFormat("there is no script %s.%s", name, kind));
 		return 0;
 	}
 
+	Scope scope(name);
+	size_t index = 0;
+	for (const char *argument : {argument1, argument2, argument3, argument4})
 	{
-		Scope scope(name);
-		size_t index = 0;
-		for (const char *argument : {argument1, argument2, argument3, argument4})
-		{
-			if (!argument || !*argument)
-				break;
-			scope.SetArgument(index++, argument);
-		}
-		scope.RunScript(name, static_cast<const char *>(script));
+		if (!argument || !*argument)
+			break;
+		scope.SetArgument(index++, argument);
 	}
-	gAssetManager->ReleaseAsset(script);
+	scope.RunScript(name, script.GetData());
 	return 1;
 }
 
@@ -281,17 +255,21 @@ void Commander::ClearEventQueue()
 
 void Commander::Refresh(KRAbsoluteTime now)
 {
-	const ScriptRun run;
 	// A level that a line loads refreshes once more before it starts.
 	const uint64_t outer = std::exchange(m_nRefreshBegan, ++m_nSteps);
 	if (outer == NOT_REFRESHING)
 		m_nLinesLeft = MAX_LINES_PER_REFRESH;
 	std::string text;
+	int budget = ScriptRun::MAX_LINES;
 	while (m_nLinesLeft > 0 && GetNextEvent(now, text) == 1)
 	{
 		if (--m_nLinesLeft == 0)
 			Report(text, "was the 4000th line in one frame: lines keep queuing themselves, and the rest has to wait");
+		const ScriptRun run(budget);
 		ParseCommandLine(text.c_str());
+		// The lines behind an endless one still run, the player's input among them. But they may be endless, too.
+		if (ScriptRun::IsUsedUp())
+			budget = LINES_AFTER_ENDLESS_ONE;
 	}
 	m_nRefreshBegan = outer;
 }
@@ -327,201 +305,15 @@ bool Commander::IsDue(KRAbsoluteTime due, const Event &event, bool everything) c
 	return due <= Now() || (everything && event.queued < m_nRefreshBegan);
 }
 
-int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
-{
-	Variable unwanted;
-	if (!result)
-		result = &unwanted;
-	// Words of more than four letters may be cut to four, except where the whole word is asked for.
-	const std::string_view whole = word;
-	const auto text = [arguments, count](int32_t index)
-	{ return index < count ? arguments[index]->ConvertToText() : std::string(); };
-
-	switch (FourCC(word))
-	{
-	// The language
-	case FourCC("if"):
-	case FourCC("whil"):
-		result->SetNumber(count > 0 ? arguments[0]->GetNumber() : 0); // a whole number: 0.5 is false
-		if (FourCC(word) == FourCC("if"))
-			Scope::GetCurrent().RunIf(result->GetBoolean());
-		else
-			Scope::GetCurrent().RunWhile(result->GetBoolean());
-		return 0;
-	case FourCC("even"):
-		if (count >= 2 && arguments[1]->GetText())
-		{
-			const int32_t repeat = count > 2 ? arguments[2]->GetSInt32() : 0;
-			AddEvent(arguments[1]->GetText(), arguments[0]->GetUInt32(), static_cast<int16_t>(repeat));
-		}
-		return 0;
-	case FourCC("runs"):
-	case FourCC("runt"):
-		if (count < 1)
-			return 1;
-		RunRSRCFile(FourCC(word) == FourCC("runs") ? "spt" : "txt", text(0).c_str(), text(1).c_str(), text(2).c_str(),
-		            text(3).c_str(), text(4).c_str());
-		return 0;
-	case FourCC("flus"):
-		if (whole != "flush" || count > 1)
-			return 1;
-		Scope::GetCurrent().Flush(text(0));
-		return 0;
-	case FourCC("scop"):
-		if (whole != "scopes")
-			return 1;
-		StaticPostNewDebugLine(Scope::GetCurrent().Output().c_str());
-		return 0;
-
-	// The program
-	case FourCC("brod"):
-		if (count >= 2)
-			BroadcastCommand(FourCC(text(0).c_str()), text(1).c_str(), arguments + 2, count - 2);
-		return 0;
-	case FourCC("load"):
-		if (whole != "loadnode" || count < 2 || count > 3)
-			return 1;
-		if (Node *node = LoadNode(text(0).c_str(), text(1).c_str()))
-		{
-			if (count == 3)
-				m_pWorld->MoveToScene(*node, text(2).c_str());
-			return 0;
-		}
-		return 1;
-	case FourCC("quit"):
-		if (gPlatformApp)
-			gPlatformApp->Quit();
-		return 0;
-
-	// Numbers
-	case FourCC("dist"):
-	{
-		if (count != 6)
-			return 1;
-		const auto side = [arguments](int axis)
-		{ return arguments[axis + 3]->GetNumber() - arguments[axis]->GetNumber(); };
-		// Not std::hypot, which is a little short at times: this becomes a whole number, as all answers do.
-		result->SetNumber(std::sqrt(side(0) * side(0) + side(1) * side(1) + side(2) * side(2)));
-		return 0;
-	}
-	case FourCC("sqrt"):
-		if (count != 1)
-			return 1;
-		result->SetNumber(std::sqrt(arguments[0]->GetNumber()));
-		return 0;
-	case FourCC("rand"):
-		// From 0 to 1. SetNumber would make it a whole number, which is 0 all the time.
-		result->CreateFromText(StrFormat("%f", static_cast<float>(KRRand()) / 32767.0f));
-		return 0;
-	case FourCC("sran"):
-		if (count < 2)
-			KRSeedRand(count == 1 ? arguments[0]->GetUInt32() : static_cast<uint32_t>(Now().GetValue()));
-		return 0;
-
-	// The console's picture
-	case FourCC("ente"):
-		if (m_pScreen)
-		{
-			const std::string entry = m_pScreen->GetEntry();
-			m_pScreen->SetEntry("");
-			ParseCommandLine(entry.c_str());
-		}
-		return 0;
-	case FourCC("tabk"):
-		if (m_pScreen)
-			CompleteEntry();
-		return 0;
-	case FourCC("text"):
-		if (whole != "textcolor" || count < 3)
-			return 1;
-		if (m_pScreen)
-			m_pScreen->SetTextColor(count == 3 ? PackColor(arguments, 0xFF)
-			                                   : PackColor(arguments + 1, arguments[0]->GetSInt32()));
-		return 0;
-	case FourCC("back"):
-		if (whole != "backgroundcolor" && whole != "backgroundtexture")
-			return 1;
-		if (m_pScreen && whole == "backgroundtexture")
-			m_pScreen->SetBackgroundTexture(text(0).c_str());
-		else if (m_pScreen)
-			m_pScreen->SetBackgroundColor(count < 4 ? 0 : PackColor(arguments + 1, arguments[0]->GetSInt32()));
-		return 0;
-	case FourCC("clea"):
-		if (whole != "clear")
-			return 1;
-		if (m_pScreen)
-			m_pScreen->ClearLines();
-		return 0;
-
-	// The log files are made, and stay empty: nothing is logged there.
-	case FourCC("docu"):
-		WriteHelp(text(0));
-		return 0;
-	case FourCC("logf"):
-		if (whole != "logfile" || count < 1)
-			return 1;
-		CreateEmptyFile(text(0));
-		return 0;
-	case FourCC("loge"):
-		return whole == "logend" ? 0 : 1;
-
-	// Accepted without an effect
-	case FourCC("dnar"):
-	case FourCC("help"):
-	case FourCC("post"):
-	case FourCC("show"):
-	case FourCC("upar"):
-		return 0;
-	default:
-		return 1;
-	}
-}
-
-void Commander::CompleteEntry()
-{
-	const std::string entry = m_pScreen->GetEntry();
-	if (entry.empty() || entry.find('.') != std::string::npos)
-		return;
-	const CommandHandler *handler = FindPartialCommandHandler(entry.c_str());
-	m_pScreen->SetEntry(handler ? StrFormat("%s.", handler->GetName()) : "");
-}
-
-// Asks one handler for its help, or the first of each type.
-void Commander::WriteHelp(const std::string &name)
-{
-	std::string file, commands;
-	if (name.empty())
-	{
-		file = "BaseApp";
-		std::set<uint32_t> types;
-		for (const auto &[known, handler] : m_Order)
-			if (types.insert(handler->GetCommandHandlerType()).second)
-				commands += std::string(known) + ".help();";
-	}
-	else if (const CommandHandler *handler = FindCommandHandler(name.c_str()))
-	{
-		file = handler->GetName();
-		commands = file + ".help(0)";
-	}
-	else
-		return;
-	CreateEmptyFile(file + ".txt");
-	ParseCommandLine(commands.c_str());
-}
-
 void Commander::Report(const std::string &text, const char *complaint)
 {
 	constexpr size_t MAX_SHOWN = 60;
-	constexpr size_t MAX_REMEMBERED = 1000;
+	const std::string quoted = '"' + text.substr(0, MAX_SHOWN) + '"';
 	const std::string place = Scope::GetCurrent().GetPlace();
-	if (m_Reported.size() == MAX_REMEMBERED)
-		m_Reported.clear();
-	if (!m_Reported.insert(place.empty() ? text : place).second)
-		return;
-	std::string shown = text.substr(0, MAX_SHOWN);
-	std::replace_if(
-	    shown.begin(), shown.end(), [](char c) { return c < ' ' || c > '~'; }, '?');
-	std::fprintf(stderr, "%s: \"%s\" %s\n", place.empty() ? "command line" : place.c_str(), shown.c_str(), complaint);
+	if (place.empty())
+		Complain("command line " + quoted, complaint);
+	else
+		Complain(place, quoted + " " + complaint);
 }
 
 void Commander::StaticPostNewDebugLine(const char *text)

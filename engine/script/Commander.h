@@ -10,7 +10,6 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 
 class Node;
 class Scope;
@@ -87,8 +86,9 @@ public:
 	void Refresh(KRAbsoluteTime now);                            // runs what is due, at time 0 everything
 	int32_t GetNextEvent(KRAbsoluteTime now, std::string &text); // 1 when it took one from the queue
 
-	void SetScreen(ConsoleScreen *screen) { m_pScreen = screen; } // the screen takes itself back when it ends
-	void SetWorld(ScriptWorld *world) { m_pWorld = world; }       // so does the world
+	void SetScreen(ConsoleScreen *screen) { m_pScreen = screen; }    // the screen takes itself back when it ends
+	void SetWorld(ScriptWorld *world) { m_pWorld = world; }          // so does the world
+	void SetBeforeScript(void (*call)()) { m_pBeforeScript = call; } // for every script asset that is run
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("Fiel"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
@@ -112,6 +112,7 @@ private:
 
 	bool IsNameFree(const std::string &name) const;
 	bool IsDue(KRAbsoluteTime due, const Event &event, bool everything) const;
+	void RunEntry();
 	void WriteHelp(const std::string &name);
 	void CompleteEntry();
 
@@ -129,7 +130,7 @@ private:
 
 	ConsoleScreen *m_pScreen = nullptr;
 	ScriptWorld *m_pWorld = nullptr;
-	std::unordered_set<std::string> m_Reported;
+	void (*m_pBeforeScript)() = nullptr;
 	const bool m_bTrace;
 };
 

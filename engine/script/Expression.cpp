@@ -297,6 +297,9 @@ void Function::Evaluate(Variable &result)
 	// Found only now, for an argument's call may end a handler.
 	CommandHandler *handler = gCommander->FindCommandHandler(m_pCall, true);
 	const char *dot = std::strchr(m_pCall, '.');
+	// A word for a handler that is gone falls to the Commander. A late "pausemenu.quit()" must not end the program.
+	if (dot && FourCC(dot + 1) == FourCC("quit") && !gCommander->FindCommandHandler(m_pCall))
+		return;
 	if (handler->HandleCommand(dot ? dot + 1 : m_pCall, arguments, m_nCount, &result) != 0)
 		Commander::StaticPostNewDebugLine(StrFormat("%s was not handled", m_pCall));
 }

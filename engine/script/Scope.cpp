@@ -1,6 +1,7 @@
 #include "engine/script/Scope.h"
 
 #include "engine/script/Commander.h"
+#include "platform/console/os.h"
 
 #include <cstring>
 #include <utility>
@@ -23,6 +24,14 @@ bool IsElse(const char *text)
 	return std::strncmp(text, ELSE, std::strlen(ELSE)) == 0;
 }
 } // namespace
+
+int ScriptRun::CountLine()
+{
+	constexpr int LINES_BETWEEN_LOOKS = 4096;
+	if (++s_nLines % LINES_BETWEEN_LOOKS == 0 && OSPollEnding())
+		s_nLines = std::max(s_nLines, MAX_LINES + 2); // the player is leaving: no fault, and so no word of it
+	return s_nLines - MAX_LINES;
+}
 
 Scope *Scope::s_pCurrent = nullptr;
 

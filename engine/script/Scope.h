@@ -14,10 +14,12 @@
 class ScriptRun
 {
 public:
-	ScriptRun()
+	static constexpr int MAX_LINES = 1000000; // many times more than a frame can bear
+
+	explicit ScriptRun(int budget = MAX_LINES)
 	{
 		if (s_nDepth++ == 0)
-			s_nLines = 0;
+			s_nLines = MAX_LINES - budget;
 	}
 	ScriptRun(const ScriptRun &) = delete;
 	ScriptRun &operator=(const ScriptRun &) = delete;
@@ -25,7 +27,8 @@ public:
 
 	static bool IsTooDeep() { return s_nDepth > 1000; } // well before the stack ends
 	// How many lines too many this one is. Above 0 nothing more is to run.
-	static int CountLine() { return ++s_nLines - MAX_LINES; }
+	static int CountLine();
+	static bool IsUsedUp() { return s_nLines >= MAX_LINES; }
 	// Blank and overlong lines never run, but a loop passes them in every round.
 	static void CountText(ptrdiff_t length)
 	{
@@ -34,8 +37,6 @@ public:
 	}
 
 private:
-	static constexpr int MAX_LINES = 1000000; // many times more than a frame can bear
-
 	static inline int s_nDepth = 0;
 	static inline int s_nLines = 0;
 };

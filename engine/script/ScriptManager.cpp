@@ -1,12 +1,11 @@
 #include "engine/script/ScriptManager.h"
 
-#include "engine/files/KRAssetManager.h"
+#include "engine/files/TextReader.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/script/Commander.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 
 #include <cctype>
-#include <sstream>
 
 namespace
 {
@@ -27,39 +26,33 @@ int32_t ScriptManager::PreloadScripts(const char *list)
 {
 	constexpr size_t MAX_ASSET_NAME = 127;
 	constexpr size_t KIND_LENGTH = 3;
-	const void *text = gAssetManager ? gAssetManager->AcquireAsset("txt", list) : nullptr;
-	if (!text)
-		return 0;
-
 	const size_t before = m_Assets.size();
-	std::istringstream lines(static_cast<const char *>(text));
-	for (std::string line; std::getline(lines, line);)
+	for (TextReader text(Asset("txt", list)); text.NextLine();)
 	{
+		const std::string line(text.GetLine());
 		const size_t dot = std::min(line.find('.'), line.size());
 		const std::string name = KeepNameCharacters(line.substr(0, dot));
 		const std::string kind = KeepNameCharacters(line.substr(dot)).substr(0, KIND_LENGTH);
 		if (name.size() > MAX_ASSET_NAME || kind.size() < KIND_LENGTH)
 			continue;
-		if (const void *asset = gAssetManager->AcquireAsset(kind.c_str(), name.c_str()))
-			m_Assets.push_back(asset);
+		if (Asset asset(kind.c_str(), name); asset)
+			m_Assets.push_back(std::move(asset));
 	}
-	gAssetManager->ReleaseAsset(text);
 	return static_cast<int32_t>(m_Assets.size() - before);
 }
 
 void ScriptManager::Cleanup()
 {
-	for (const void *asset : m_Assets)
-		gAssetManager->ReleaseAsset(asset);
 	m_Assets.clear();
 }
 
-int32_t ScriptManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
+int32_t ScriptManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	if (FourCC(word) == FourCC("list") && count == 1)
-	{
-		const int32_t kept = PreloadScripts(arguments[0]->ConvertToText().c_str());
-		Commander::StaticPostNewDebugLine(StrFormat("preloaded: %d", kept));
-	}
-	return 0;
+	static constexpr Word<ScriptManager> WORDS[] = {
+	    {"list", Exactly(1),
+	     [](auto &scripts, Arguments in) {
+		     Commander::StaticPostNewDebugLine(StrFormat("preloaded: %d", scripts.PreloadScripts(in.Text(0).c_str())));
+	     }},
+	};
+	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(HANDLED);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/files/Asset.h"
 #include "engine/script/Manager.h"
 
 #include <vector>
@@ -12,11 +13,11 @@ public:
 
 	// The list is a text asset with one "name.kind" a line. The number of assets that are now held.
 	int32_t PreloadScripts(const char *list);
-	void Cleanup() override; // gives the assets back; to be called before the end
+	void Cleanup() override; // gives the assets back
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("SMgr"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 private:
-	std::vector<const void *> m_Assets; // counted by the asset manager
+	std::vector<Asset> m_Assets;
 };

@@ -1,7 +1,7 @@
 #include "engine/script/TimeManager.h"
 
-#include "engine/app/BaseApp.h"
 #include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "engine/settings/KRLanguageStrings.h"
 #include "platform/console/console.h"
 #include "platform/console/os.h"
@@ -37,7 +37,7 @@ void TimeManager::UpdateTime()
 		m_tGame = SinceOrigin();
 	else
 	{
-		while (SinceOrigin() < m_tGame + KRAbsoluteTime(m_nFixedStep))
+		while (SinceOrigin() < m_tGame + KRAbsoluteTime(m_nFixedStep) && !OSIsEnding())
 			ConsoleWait();
 		Step(m_nFixedStep); // from now on: what a slow frame lost is never made up
 	}
@@ -74,7 +74,7 @@ void TimeManager::PauseMapTime(bool pause)
 
 std::string TimeManager::GetDateTimeString() const
 {
-	const uint32_t language = gBaseApp ? gBaseApp->GetLanguage() : 0;
+	const uint32_t language = GetCurrentLanguage();
 	const bool isEnglish = language <= KRLanguageStrings::UK;
 	const std::time_t now = std::time(nullptr);
 	char text[32];
@@ -83,47 +83,32 @@ std::string TimeManager::GetDateTimeString() const
 	return std::string(text, length);
 }
 
-int32_t TimeManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
+int32_t TimeManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	switch (FourCC(word))
-	{
-	case FourCC("benchmark"):
-		if (count < 2)
-			m_bRealTime = count ? arguments[0]->GetNumber() == 1 : !m_bRealTime;
-		return 0;
-	case FourCC("cfps"):
-		if (count && arguments[0]->GetUInt32())
-			m_nCinematicStep = 1000 / arguments[0]->GetUInt32();
-		return 0;
-	case FourCC("cinematic"):
-		m_bCinematic = count ? arguments[0]->GetBoolean() : !m_bCinematic;
-		SetTime(m_tGame);
-		return 0;
-	case FourCC("help"):
-	case FourCC("maxfps"): // nothing limits the frames here
-		return 0;
-	case FourCC("secs"):
-		if (count)
-			SetTime(KRAbsoluteTime::FromSeconds(arguments[0]->GetNumber()));
-		return 0;
-	case FourCC("start"):
-		Start();
-		return 0;
-	case FourCC("step"):
-		if (count)
-			Step(arguments[0]->GetSInt32());
-		return 0;
-	case FourCC("stop"):
-		Stop();
-		return 0;
-	case FourCC("ticks"):
-		if (std::string_view(word) != "ticks")
-			return 1;
-		if (count)
-			SetTime(KRAbsoluteTime(arguments[0]->GetUInt32()));
-		return 0;
-	}
-	return 1;
+	static constexpr Word<TimeManager> WORDS[] = {
+	    {"benchmark", AtMost(1),
+	     [](auto &time, Arguments in) { time.m_bRealTime = in.Number(0, !time.m_bRealTime) == 1; }},
+	    {"cfps", AtLeast(1),
+	     [](auto &time, Arguments in)
+	     {
+		     if (in.Unsigned(0) != 0)
+			     time.m_nCinematicStep = 1000 / in.Unsigned(0);
+	     }},
+	    {"cinematic", ANY,
+	     [](auto &time, Arguments in)
+	     {
+		     time.m_bCinematic = in.Boolean(0, !time.m_bCinematic);
+		     time.SetTime(time.m_tGame);
+	     }},
+	    {"secs", AtLeast(1), [](auto &time, Arguments in) { time.SetTime(KRAbsoluteTime::FromSeconds(in.Number(0))); }},
+	    {Whole("ticks"), AtLeast(1), [](auto &time, Arguments in) { time.SetTime(KRAbsoluteTime(in.Unsigned(0))); }},
+	    {"start", ANY, [](auto &time, Arguments) { time.Start(); }},
+	    {"step", AtLeast(1), [](auto &time, Arguments in) { time.Step(in.Integer(0)); }},
+	    {"stop", ANY, [](auto &time, Arguments) { time.Stop(); }},
+	    {"help", ANY, NO_EFFECT},
+	    {"maxfps", ANY, NO_EFFECT}, // nothing limits the frames here
+	};
+	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(NOT_HANDLED);
 }
 
 int32_t TimeManager::GetConsoleVariable(const char *name, Variable *variable)

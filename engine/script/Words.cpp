@@ -1,6 +1,18 @@
 #include "engine/script/Words.h"
 
+#include "engine/foundation/KRScan.h"
 #include "engine/script/Variable.h"
+
+bool Arguments::IsText(int32_t index) const
+{
+	return Has(index) && Get(index)->GetText();
+}
+
+Arguments Arguments::From(int32_t first) const
+{
+	return first < m_nCount ? Arguments(m_pArguments + first, m_nCount - first, m_pResult)
+	                        : Arguments(nullptr, 0, m_pResult);
+}
 
 float Arguments::Number(int32_t index, float missing) const
 {
@@ -31,6 +43,12 @@ void Arguments::Answer(float number) const
 {
 	if (m_pResult)
 		m_pResult->SetNumber(number);
+}
+
+void Arguments::AnswerFraction(float number) const
+{
+	if (m_pResult)
+		m_pResult->CreateFromText(StrFormat("%f", number));
 }
 
 int32_t Arguments::PassTo(CommandHandler &handler, const char *word) const

@@ -36,6 +36,7 @@ public:
 
 	int32_t Count() const { return m_nCount; }
 	bool Has(int32_t index) const { return Get(index) != nullptr; }
+	bool IsText(int32_t index) const;
 	Variable *Get(int32_t index) const { return index >= 0 && index < m_nCount ? m_pArguments[index] : nullptr; }
 
 	float Number(int32_t index, float missing = 0) const;
@@ -45,7 +46,12 @@ public:
 	std::string Text(int32_t index, std::string_view missing = "") const; // any kind of value as a text
 	KRVECTOR3 Vector(int32_t first) const { return {Number(first), Number(first + 1), Number(first + 2)}; }
 
-	void Answer(float number) const; // the call's value in its expression, where anybody asks
+	// The call's value in its expression, where anybody asks
+	void Answer(float number) const; // cut to a whole number
+	void AnswerFraction(float number) const;
+
+	Variable **GetAll() const { return m_pArguments; }
+	Arguments From(int32_t first) const; // without those before it
 	int32_t PassTo(CommandHandler &handler, const char *word) const;
 
 private:

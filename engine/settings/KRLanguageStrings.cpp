@@ -9,6 +9,8 @@ namespace
 {
 constexpr const char *NAMES[KRLanguageStrings::LANGUAGES] = {"english", "uk", "german", "french", "spanish", "italian"};
 
+const KRLanguageStrings *gCurrent = nullptr;
+
 // In the files a line break is written as "\n".
 void BreakLines(std::string &text)
 {
@@ -16,6 +18,33 @@ void BreakLines(std::string &text)
 		text.replace(place, 2, "\r\n");
 }
 } // namespace
+
+const char *FindLanguageString(const char *key)
+{
+	return gCurrent ? gCurrent->GetString(key) : nullptr;
+}
+
+std::string Translate(const char *key)
+{
+	const char *text = FindLanguageString(key);
+	return text ? text : key;
+}
+
+KRLanguageStrings::Language GetCurrentLanguage()
+{
+	return gCurrent ? gCurrent->GetLanguage() : KRLanguageStrings::ENGLISH;
+}
+
+KRLanguageStrings::KRLanguageStrings()
+{
+	gCurrent = this;
+}
+
+KRLanguageStrings::~KRLanguageStrings()
+{
+	if (gCurrent == this)
+		gCurrent = nullptr;
+}
 
 KRLanguageStrings::Language KRLanguageStrings::DetermineNativeLanguage()
 {

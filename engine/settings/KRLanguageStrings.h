@@ -3,6 +3,7 @@
 #include "engine/settings/KeyedText.h"
 
 #include <cstdint>
+#include <string>
 
 // Every text that the player reads, by key, in one language.
 class KRLanguageStrings
@@ -18,6 +19,9 @@ public:
 		ITALIAN,
 		LANGUAGES
 	};
+
+	KRLanguageStrings();
+	~KRLanguageStrings();
 
 	static Language DetermineNativeLanguage(); // the console's, where the game speaks it from the start
 
@@ -38,3 +42,8 @@ private:
 	Language m_nLanguage = ENGLISH;
 	KeyedTable<std::string> m_Texts;
 };
+
+// Of the application's texts. Error screens may ask before there are any.
+const char *FindLanguageString(const char *key); // null for a missing key
+std::string Translate(const char *key);          // a key that the language lacks stays as it is
+KRLanguageStrings::Language GetCurrentLanguage();

@@ -1,42 +1,32 @@
 #include "engine/settings/KeyedText.h"
 
-#include "engine/files/KRAssetManager.h"
+#include "engine/files/Asset.h"
+#include "engine/files/TextReader.h"
+#include "engine/foundation/Complaint.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <string_view>
 
 KeyedTable<std::string> ReadKeyedText(const char *text)
 {
 	KeyedTable<std::string> table;
-	std::string_view rest(text);
-	rest = rest.substr(0, rest.rfind('\n') + 1);
-	for (bool isHeading = true; !rest.empty(); isHeading = false)
+	const std::string_view whole(text);
+	const size_t heading = std::min(whole.find_first_of("\r\n"), whole.size());
+	const size_t end = std::max(whole.rfind('\n') + 1, heading);
+	for (TextReader lines("", std::string(whole.substr(heading, end - heading))); lines.NextLine();)
 	{
-		const size_t lineEnd = rest.find_first_of("\r\n");
-		const std::string_view line = rest.substr(0, lineEnd);
-		rest.remove_prefix(std::min(rest.find_first_not_of("\r\n", lineEnd), rest.size()));
-		if (isHeading)
-			continue;
-
-		const size_t tab = line.find('\t');
-		std::string_view value;
-		if (tab != line.npos)
-			value = line.substr(tab + 1, line.find('\t', tab + 1) - (tab + 1));
-		table.emplace(LowerCase(std::string(line.substr(0, tab))), value);
+		const std::string key(lines.Column());
+		table.emplace(LowerCase(key), lines.Column());
 	}
 	return table;
 }
 
 KeyedTable<std::string> LoadKeyedText(const char *name, const char *kind)
 {
-	const char *text = static_cast<const char *>(gAssetManager->AcquireAsset(kind, name));
+	const Asset text(kind, name);
 	if (!text)
 		return {};
-	const std::string_view whole(text);
-	if (!whole.empty() && whole.back() != '\n')
-		std::fprintf(stderr, "%s.%s: the last line does not end, and is ignored\n", name, kind);
-	KeyedTable<std::string> table = ReadKeyedText(text);
-	gAssetManager->ReleaseAsset(text);
-	return table;
+	if (text.GetSize() != 0 && !text.GetBytes().ends_with('\n'))
+		Complain(text.GetFileName(), "the last line does not end, and is ignored");
+	return ReadKeyedText(text.GetData());
 }

@@ -1,6 +1,7 @@
 #include "engine/ui/ButtonField.h"
 
 #include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
 #include "platform/console/os.h"
@@ -114,23 +115,23 @@ int32_t ButtonField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, f
 
 int32_t ButtonField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	if (count < 1)
-		return Field::HandleCommand(word, arguments, count, result);
-	switch (FourCC(word))
-	{
-	case FourCC("look"): // sheet, and the label's size
-		LoadSheet(arguments[0]->ConvertToText().c_str());
-		if (count > 1)
-			m_pLabel->SetFont(Look::FONT, arguments[1]->GetSInt32());
-		return 0;
-	case FourCC("post"): // a script cannot write two statements into one text, but it can post twice
-		m_sLine += (m_sLine.empty() ? "" : "; ") + arguments[0]->ConvertToText();
-		return 0;
-	case FourCC("settext"):
-		return m_pLabel->HandleCommand(word, arguments, count, result);
-	case FourCC("optname"):
-		m_pLabel->SetFieldVisible(arguments[0]->GetBoolean());
-		return 0;
-	}
+	static constexpr Word<ButtonField> WORDS[] = {
+	    {"look", AtLeast(1, PASS_ON),
+	     [](auto &button, Arguments in) // sheet, and the label's size
+	     {
+		     button.LoadSheet(in.Text(0).c_str());
+		     if (in.Has(1))
+			     button.m_pLabel->SetFont(Look::FONT, in.Integer(1));
+	     }},
+	    // A script cannot write two statements into one text, but it can post twice.
+	    {"post", AtLeast(1, PASS_ON),
+	     [](auto &button, Arguments in) { button.m_sLine += (button.m_sLine.empty() ? "" : "; ") + in.Text(0); }},
+	    {"settext", AtLeast(1, PASS_ON),
+	     [](auto &button, Arguments in) { return in.PassTo(*button.m_pLabel, "settext"); }},
+	    {"optname", AtLeast(1, PASS_ON),
+	     [](auto &button, Arguments in) { button.m_pLabel->SetFieldVisible(in.Boolean(0)); }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
 	return Field::HandleCommand(word, arguments, count, result);
 }

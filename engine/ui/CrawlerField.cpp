@@ -1,10 +1,10 @@
 #include "engine/ui/CrawlerField.h"
 
-#include "engine/app/BaseApp.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/Random.h"
 #include "engine/render/fonts/XFont.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "platform/console/os.h"
 
 #include <algorithm>
@@ -33,7 +33,7 @@ void CrawlerField::BuildCrawler(const char *key)
 	std::string text;
 	const auto add = [&](const char *name)
 	{
-		const char *line = gBaseApp ? gBaseApp->GetLanguageString(name) : nullptr;
+		const char *line = FindLanguageString(name);
 		if (line && text.size() + strlen(line) + 4 <= MAX_TEXT)
 			text += std::string(line) + "... ";
 		return line != nullptr;
@@ -102,8 +102,15 @@ int32_t CrawlerField::FieldRedraw()
 
 int32_t CrawlerField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	const int32_t unknown = TextField::HandleCommand(word, arguments, count, result);
-	if (!unknown && FourCC(word) == FourCC("settext")) // a layout's crawler needs nobody to start it
-		StartCrawl();
-	return unknown;
+	static constexpr Word<CrawlerField> WORDS[] = {
+	    {"settext", Exactly(1, REFUSE),
+	     [](auto &crawler, Arguments in) // a layout's crawler needs nobody to start it
+	     {
+		     crawler.SetText(in.Text(0).c_str(), true);
+		     crawler.StartCrawl();
+	     }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
+	return TextField::HandleCommand(word, arguments, count, result);
 }

@@ -1,6 +1,7 @@
 #include "engine/ui/CycleField.h"
 
 #include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
@@ -110,9 +111,13 @@ int32_t CycleField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float x, 
 
 int32_t CycleField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	if (FourCC(word) != FourCC("entry") || count < 2 || count > 3)
-		return Field::HandleCommand(word, arguments, count, result);
-	AddEntry(arguments[0]->ConvertToText().c_str(), arguments[1]->ConvertToText().c_str(),
-	         count == 3 ? arguments[2]->ConvertToText().c_str() : nullptr);
-	return 0;
+	static constexpr Word<CycleField> WORDS[] = {
+	    {"entry",
+	     {2, 3, PASS_ON},
+	     [](auto &cycle, Arguments in)
+	     { cycle.AddEntry(in.Text(0).c_str(), in.Text(1).c_str(), in.Has(2) ? in.Text(2).c_str() : nullptr); }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
+	return Field::HandleCommand(word, arguments, count, result);
 }

@@ -2,7 +2,7 @@
 
 #include "engine/render/RenderUtility.h"
 #include "engine/render/fonts/XFont.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
 #include "platform/console/console.h"
@@ -235,8 +235,11 @@ int32_t EditTextField::FieldRedraw()
 
 int32_t EditTextField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	if (FourCC(word) != FourCC("range") || count != 1)
-		return TextField::HandleCommand(word, arguments, count, result);
-	m_nMaximumLength = std::max(arguments[0]->GetSInt32(), 0);
-	return 0;
+	static constexpr Word<EditTextField> WORDS[] = {
+	    {"range", Exactly(1, PASS_ON),
+	     [](auto &entry, Arguments in) { entry.m_nMaximumLength = std::max(in.Integer(0), 0); }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
+	return TextField::HandleCommand(word, arguments, count, result);
 }

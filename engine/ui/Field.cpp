@@ -1,6 +1,5 @@
 #include "engine/ui/Field.h"
 
-#include "engine/app/BaseApp.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/files/KRTypedIO.h"
 #include "engine/files/SnapshotStream.h"
@@ -9,6 +8,8 @@
 #include "engine/render/KRRenderer.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
+#include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/FieldManager.h"
 
 #include <algorithm>
@@ -379,7 +380,7 @@ std::string Field::Translate(const char *text, bool isKey)
 {
 	if (!text)
 		return "";
-	return isKey && gBaseApp ? gBaseApp->Translate(text) : text;
+	return isKey ? ::Translate(text) : text;
 }
 
 void Field::Queue(const std::string &line)
@@ -410,14 +411,12 @@ bool Field::LeavePage(int32_t action, const char *backLine)
 	return true;
 }
 
-int32_t Field::ReadColour(Variable **arguments, int32_t count, uint32_t &colour)
+uint32_t Field::ReadColour(const Arguments &in)
 {
-	if (count != 4)
-		return 1;
-	colour = 0;
-	for (int32_t i = 0; i < count; ++i)
-		colour = colour << 8 | static_cast<uint32_t>(std::clamp(arguments[i]->GetSInt32(), 0, 255));
-	return 0;
+	uint32_t colour = 0;
+	for (int32_t channel = 0; channel < 4; ++channel)
+		colour = colour << 8 | static_cast<uint32_t>(std::clamp(in.Integer(channel), 0, 255));
+	return colour;
 }
 
 void Field::ReportFault(const std::string &text, const char *complaint)
@@ -426,30 +425,22 @@ void Field::ReportFault(const std::string &text, const char *complaint)
 		gCommander->Report(text, complaint);
 }
 
-int32_t Field::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
+int32_t Field::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	if (count < 1)
-		return 1;
-	switch (FourCC(word))
-	{
-	case FourCC("visible"):
-		SetFieldVisible(arguments[0]->GetBoolean());
-		return 0;
-	case FourCC("enable"):
-		SetFieldEnabled(arguments[0]->GetBoolean());
-		return 0;
-	case FourCC("depth"):
-		SetFieldDepth(arguments[0]->GetSInt32());
-		return 0;
-	case FourCC("help"): // the console's word for its handlers passes a number: there is nothing to tell
-		if (arguments[0]->GetText())
-		{
-			SetHelpText(arguments[0]->GetText(), true);
-			SetFieldMotion(true);
-		}
-		return 0;
-	}
-	return 1;
+	static constexpr Word<Field> WORDS[] = {
+	    {"visible", AtLeast(1, REFUSE), [](auto &field, Arguments in) { field.SetFieldVisible(in.Boolean(0)); }},
+	    {"enable", AtLeast(1, REFUSE), [](auto &field, Arguments in) { field.SetFieldEnabled(in.Boolean(0)); }},
+	    {"depth", AtLeast(1, REFUSE), [](auto &field, Arguments in) { field.SetFieldDepth(in.Integer(0)); }},
+	    {"help", AtLeast(1, REFUSE),
+	     [](auto &field, Arguments in)
+	     {
+		     if (!in.IsText(0)) // the console's word for its handlers passes a number: there is nothing to tell
+			     return;
+		     field.SetHelpText(in.Text(0).c_str(), true);
+		     field.SetFieldMotion(true);
+	     }},
+	};
+	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(NOT_HANDLED);
 }
 
 void Field::SnapshotSave(bool header)

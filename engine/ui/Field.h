@@ -40,6 +40,7 @@ constexpr bool IsAccept(int32_t action)
 
 constexpr int32_t KEY_ESCAPE = 27;
 
+class Arguments;
 class XFont;
 
 // Everything on the screen is a field in one tree: it has its place in its parent and draws its children over itself.
@@ -135,7 +136,7 @@ protected:
 	// What pages do on accepting and on going back; false for other actions.
 	static bool LeavePage(int32_t action, const char *backLine);
 	// Script words: four numbers 0..255 for red, green, blue, alpha; 1 for another count, and the colour stays
-	static int32_t ReadColour(Variable **arguments, int32_t count, uint32_t &colour);
+	static uint32_t ReadColour(const Arguments &in);
 	static void ReportFault(const std::string &text, const char *complaint); // with the script's line
 
 private:

@@ -3,7 +3,7 @@
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/render/fonts/XFont.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/Look.h"
 #include "engine/ui/ScrollBar.h"
@@ -233,25 +233,16 @@ int32_t FieldList::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, flo
 
 int32_t FieldList::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	switch (FourCC(word))
-	{
-	case FourCC("entry"):
-		if (count != 1)
-			return 1;
-		AddItem(Translate(arguments[0]->ConvertToText().c_str(), true).c_str(), 0, 1024);
-		return 0;
-	case FourCC("message"):
-		m_nStyle |= LIST_MESSAGE;
-		return 0;
-	case FourCC("force"):
-		m_nStyle |= LIST_FIRST;
-		return 0;
-	case FourCC("single"):
-		m_nStyle = (m_nStyle & ~LIST_MULTIPLE) | LIST_SINGLE;
-		return 0;
-	case FourCC("multiple"):
-		m_nStyle = (m_nStyle & ~LIST_SINGLE) | LIST_MULTIPLE;
-		return 0;
-	}
+	static constexpr Word<FieldList> WORDS[] = {
+	    {"entry", Exactly(1, REFUSE),
+	     [](auto &list, Arguments in) { list.AddItem(Translate(in.Text(0).c_str(), true).c_str(), 0, 1024); }},
+	    {"message", ANY, [](auto &list, Arguments) { list.m_nStyle |= LIST_MESSAGE; }},
+	    {"force", ANY, [](auto &list, Arguments) { list.m_nStyle |= LIST_FIRST; }},
+	    {"single", ANY, [](auto &list, Arguments) { list.m_nStyle = (list.m_nStyle & ~LIST_MULTIPLE) | LIST_SINGLE; }},
+	    {"multiple", ANY,
+	     [](auto &list, Arguments) { list.m_nStyle = (list.m_nStyle & ~LIST_SINGLE) | LIST_MULTIPLE; }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
 	return Field::HandleCommand(word, arguments, count, result);
 }

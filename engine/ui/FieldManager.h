@@ -96,7 +96,8 @@ private:
 	void SelectSomething();
 
 	void SetLayoutPage(const char *name);
-	void MakeWidget(Variable **arguments, int32_t count);
+	void MakeWidget(const Arguments &in);
+	void Step(int32_t direction, float pressed);
 
 	Field *m_pRoot = nullptr;        // ours
 	TextField *m_pMessage = nullptr; // the root's

@@ -1,14 +1,12 @@
 #include "engine/ui/ImageArray.h"
 
-#include "engine/files/KRAssetManager.h"
+#include "engine/files/TextReader.h"
 #include "engine/render/RenderUtility.h"
 #include "engine/render/textures/TextureManager.h"
 #include "engine/ui/FieldManager.h"
 
 #include <algorithm>
 #include <array>
-#include <cstdio>
-#include <sstream>
 
 namespace
 {
@@ -20,58 +18,50 @@ std::array<float, 4> GetCuts(float from, float to, float border)
 }
 } // namespace
 
-ImageArray::ImageArray(const char *sheet)
-    : m_sName(sheet), m_pText(gAssetManager ? gAssetManager->AcquireAsset("ima", sheet) : nullptr)
+ImageArray::ImageArray(const char *sheet) : m_Text("ima", sheet)
 {
-	if (m_pText)
-	{
-		if (!Read(static_cast<const char *>(m_pText)))
-			m_Cells.clear();
-	}
-	else if (gTextureManager)
+	if (!m_Text)
 	{
 		m_nTexture = gTextureManager->AcquireTexture(sheet);
 		m_Cells = {{0, 0, 1, 1}};
 	}
+	else if (!Read())
+		m_Cells.clear();
 }
 
 ImageArray::~ImageArray()
 {
-	if (gTextureManager && m_nTexture >= 0)
+	if (m_nTexture >= 0)
 		gTextureManager->ReleaseTexture(m_nTexture);
-	if (gAssetManager && m_pText)
-		gAssetManager->ReleaseAsset(m_pText);
 }
 
-bool ImageArray::Read(const char *text)
+bool ImageArray::Read()
 {
-	std::istringstream lines(text);
-	std::string line;
-	char texture[64] = "";
-	float width = 0, height = 0;
-	for (int row = 1; std::getline(lines, line); ++row)
-	{
-		line.resize(std::min(line.find('#'), line.size()));
-		if (line.find_first_not_of(" \t\r") == std::string::npos)
-			continue;
+	TextReader text(m_Text);
+	if (!text.NextLine())
+		return true;
+	const std::string texture(text.Word());
+	const float width = text.Number(), height = text.Number();
+	if (width <= 0 || height <= 0)
+		return text.Complain("an image sheet begins with its texture, width and height");
 
-		float border, x, y, w, h;
-		if (!*texture && sscanf(line.c_str(), "%63s %f %f", texture, &width, &height) == 3 && width > 0 && height > 0)
-			continue;
-		if (*texture && sscanf(line.c_str(), "border %f %f", &border, &m_fBorderPixels) == 2)
-			m_vBorder = {border / width, border / height};
-		else if (*texture && sscanf(line.c_str(), "%f %f %f %f", &x, &y, &w, &h) == 4 && x >= 0 && y >= 0 && w > 0 &&
-		         h > 0 && x + w <= width && y + h <= height)
-			m_Cells.push_back({y / height, x / width, (y + h) / height, (x + w) / width});
-		else
+	while (!text.HasComplained() && text.NextLine())
+	{
+		if (text.TakeWord("border"))
 		{
-			fprintf(stderr, "%s.ima, line %d: \"%s\" is no part of an image sheet\n", m_sName.c_str(), row,
-			        line.c_str());
-			return false;
+			const float border = text.Number();
+			m_vBorder = {border / width, border / height};
+			m_fBorderPixels = text.Number();
+			continue;
 		}
+		const float x = text.Number(), y = text.Number(), w = text.Number(), h = text.Number();
+		if (x < 0 || y < 0 || w <= 0 || h <= 0 || x + w > width || y + h > height)
+			return text.Complain("the cell does not lie in the texture");
+		m_Cells.push_back({y / height, x / width, (y + h) / height, (x + w) / width});
 	}
-	if (gTextureManager && *texture)
-		m_nTexture = gTextureManager->AcquireTexture(texture);
+	if (text.HasComplained())
+		return false;
+	m_nTexture = gTextureManager->AcquireTexture(texture.c_str());
 	return true;
 }
 

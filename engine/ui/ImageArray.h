@@ -1,9 +1,9 @@
 #pragma once
 
+#include "engine/files/Asset.h"
 #include "engine/foundation/KRTypes.h"
 
 #include <cstdint>
-#include <string>
 #include <vector>
 
 // An image sheet: a texture and the rectangles of its cells. Its text asset of kind "ima" reads:
@@ -31,10 +31,9 @@ public:
 	int32_t GetCellCount() const { return static_cast<int32_t>(m_Cells.size()); }
 
 private:
-	bool Read(const char *text); // false, with a line in the log, when something in it is wrong
+	bool Read(); // false, with a line in the log, when something in it is wrong
 
-	std::string m_sName;
-	const void *m_pText;              // held for the next one of the same sheet: a page's buttons read it once
+	Asset m_Text;                     // held for the next one of the same sheet: a page's buttons read it once
 	int32_t m_nTexture = -1;          // one counted use
 	std::vector<KRFLOATRECT> m_Cells; // fractions of the texture
 	KRVECTOR2 m_vBorder;              // fractions of the texture

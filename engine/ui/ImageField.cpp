@@ -3,7 +3,7 @@
 #include "engine/foundation/KRText.h"
 #include "engine/render/RenderUtility.h"
 #include "engine/render/textures/TextureManager.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
 
@@ -71,26 +71,21 @@ int32_t ImageField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, fl
 
 int32_t ImageField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	switch (FourCC(word))
-	{
-	case FourCC("load"):
-		if (count != 1)
-			return 1;
-		if (!LoadImage(arguments[0]->ConvertToText().c_str()))
-			ReportFault(arguments[0]->ConvertToText(), "is no picture");
-		return 0;
-	case FourCC("look"):
-		if (count != 1)
-			return 1;
-		m_pFrame = std::make_unique<ImageArray>(arguments[0]->ConvertToText().c_str());
-		return 0;
-	case FourCC("keepshape"):
-		m_bKeepsShape = true;
-		return 0;
-	case FourCC("setimagecolor"):
-	case FourCC("colour"):
-		return ReadColour(arguments, count, m_nColour);
-	}
+	static constexpr Word<ImageField> WORDS[] = {
+	    {"load", Exactly(1, REFUSE),
+	     [](auto &image, Arguments in)
+	     {
+		     if (!image.LoadImage(in.Text(0).c_str()))
+			     ReportFault(in.Text(0), "is no picture");
+	     }},
+	    {"look", Exactly(1, REFUSE),
+	     [](auto &image, Arguments in) { image.m_pFrame = std::make_unique<ImageArray>(in.Text(0).c_str()); }},
+	    {"keepshape", ANY, [](auto &image, Arguments) { image.m_bKeepsShape = true; }},
+	    {"setimagecolor", Exactly(4, REFUSE), [](auto &image, Arguments in) { image.m_nColour = ReadColour(in); }},
+	    {"colour", Exactly(4, REFUSE), [](auto &image, Arguments in) { image.m_nColour = ReadColour(in); }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
 	return Field::HandleCommand(word, arguments, count, result);
 }
 

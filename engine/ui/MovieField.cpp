@@ -1,6 +1,6 @@
 #include "engine/ui/MovieField.h"
 
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 
 std::unique_ptr<MoviePlayer> (*gMakeMoviePlayer)() = nullptr;
 
@@ -96,14 +96,17 @@ int32_t MovieField::FieldRedraw()
 
 int32_t MovieField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	if (FourCC(word) != FourCC("movie") || count != 1)
-		return Field::HandleCommand(word, arguments, count, result);
-	if (Init(arguments[0]->ConvertToText().c_str(), true))
-	{
-		Play();
-		SetLooping(true);
-	}
-	else
-		ReportFault(arguments[0]->ConvertToText(), "is no movie that plays here");
-	return 0;
+	static constexpr Word<MovieField> WORDS[] = {
+	    {"movie", Exactly(1, PASS_ON),
+	     [](auto &movie, Arguments in)
+	     {
+		     if (!movie.Init(in.Text(0).c_str(), true))
+			     return ReportFault(in.Text(0), "is no movie that plays here");
+		     movie.Play();
+		     movie.SetLooping(true);
+	     }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
+	return Field::HandleCommand(word, arguments, count, result);
 }

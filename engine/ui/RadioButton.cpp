@@ -1,6 +1,6 @@
 #include "engine/ui/RadioButton.h"
 
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 
 int32_t RadioButton::Init()
 {
@@ -20,8 +20,10 @@ void RadioButton::Press()
 
 int32_t RadioButton::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	if (FourCC(word) != FourCC("group") || count != 1)
-		return CheckBox::HandleCommand(word, arguments, count, result);
-	m_sGroup = arguments[0]->ConvertToText();
-	return 0;
+	static constexpr Word<RadioButton> WORDS[] = {
+	    {"group", Exactly(1, PASS_ON), [](auto &button, Arguments in) { button.m_sGroup = in.Text(0); }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
+	return CheckBox::HandleCommand(word, arguments, count, result);
 }

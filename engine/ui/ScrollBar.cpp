@@ -1,7 +1,7 @@
 #include "engine/ui/ScrollBar.h"
 
 #include "engine/foundation/Numbers.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
 
@@ -11,7 +11,8 @@
 
 namespace
 {
-constexpr int32_t MENU_STEPS = 20; // from one end of a wide range to the other
+constexpr int32_t LARGEST = 1 << 29; // either way, so that the length of a range and a step beyond it fit
+constexpr int32_t MENU_STEPS = 20;   // from one end of a wide range to the other
 
 constexpr float MOST_THICKNESS = 32; // pixels of a 1024 x 768 screen; a larger field only takes more clicks
 
@@ -198,10 +199,16 @@ int32_t ScrollBar::LetGo()
 
 int32_t ScrollBar::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	if (FourCC(word) != FourCC("range") || count != 3)
-		return Field::HandleCommand(word, arguments, count, result);
-	m_nMinimum = arguments[0]->GetSInt32();
-	m_nMaximum = std::max(arguments[1]->GetSInt32(), m_nMinimum);
-	m_nValue = std::clamp(arguments[2]->GetSInt32(), m_nMinimum, m_nMaximum);
-	return 0;
+	static constexpr Word<ScrollBar> WORDS[] = {
+	    {"range", Exactly(3, PASS_ON),
+	     [](auto &bar, Arguments in)
+	     {
+		     bar.m_nMinimum = std::clamp(in.Integer(0), -LARGEST, LARGEST);
+		     bar.m_nMaximum = std::clamp(in.Integer(1), bar.m_nMinimum, LARGEST);
+		     bar.m_nValue = std::clamp(in.Integer(2), bar.m_nMinimum, bar.m_nMaximum);
+	     }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
+	return Field::HandleCommand(word, arguments, count, result);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/render/fonts/XFont.h"
 #include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 
 #include <algorithm>
 
@@ -137,24 +138,20 @@ void TextField::DrawLine(size_t from, size_t to, float top) const
 
 int32_t TextField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	switch (FourCC(word))
-	{
-	case FourCC("settext"):
-		if (count != 1)
-			return 1;
-		SetText(arguments[0]->ConvertToText().c_str(), true);
-		return 0;
-	case FourCC("look"):
-		if (count < 1)
-			return 1;
-		if (!SetFont(arguments[0]->ConvertToText().c_str(), count > 1 ? arguments[1]->GetSInt32() : Look::TEXT_SIZE))
-			ReportFault(arguments[0]->ConvertToText(), "is no font");
-		if (count > 2 && !GetFormat(arguments[2]->ConvertToText(), m_nFormat))
-			ReportFault(arguments[2]->ConvertToText(), "is none of left, centre, right, lines");
-		SetSpaceLines(m_nFormat & TEXT_LINES);
-		return 0;
-	case FourCC("colour"):
-		return ReadColour(arguments, count, m_nColour);
-	}
+	static constexpr Word<TextField> WORDS[] = {
+	    {"settext", Exactly(1, REFUSE), [](auto &text, Arguments in) { text.SetText(in.Text(0).c_str(), true); }},
+	    {"look", AtLeast(1, REFUSE),
+	     [](auto &text, Arguments in) // font, size, alignment
+	     {
+		     if (!text.SetFont(in.Text(0).c_str(), in.Integer(1, Look::TEXT_SIZE)))
+			     ReportFault(in.Text(0), "is no font");
+		     if (in.Has(2) && !GetFormat(in.Text(2), text.m_nFormat))
+			     ReportFault(in.Text(2), "is none of left, centre, right, lines");
+		     text.SetSpaceLines(text.m_nFormat & TEXT_LINES);
+	     }},
+	    {"colour", Exactly(4, REFUSE), [](auto &text, Arguments in) { text.m_nColour = ReadColour(in); }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
 	return Field::HandleCommand(word, arguments, count, result);
 }

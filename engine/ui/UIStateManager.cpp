@@ -1,9 +1,10 @@
 #include "engine/ui/UIStateManager.h"
 
 #include "engine/app/BaseApp.h"
-#include "engine/files/KRAssetManager.h"
+#include "engine/files/Asset.h"
+#include "engine/foundation/Complaint.h"
 #include "engine/script/Commander.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "engine/ui/ButtonField.h"
 #include "engine/ui/CheckBox.h"
 #include "engine/ui/DynCRowComponent.h"
@@ -18,7 +19,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstdio>
 #include <cstring>
 #include <tinyxml.h>
 
@@ -105,18 +105,15 @@ bool UIStateManager::RunUIState(const char *file, int32_t returnMode)
 	CloseUIState();
 	m_sFile = file;
 	m_nReturnMode = returnMode;
-	const void *text = gAssetManager->AcquireAsset("xml", file);
+	const Asset text("xml", file);
 	if (!text)
 		return Refuse(0, "is missing");
-	const bool good = Read(static_cast<const char *>(text));
-	gAssetManager->ReleaseAsset(text);
-	return good && EnterState(*FindState(m_sStart));
+	return Read(text.GetData()) && EnterState(*FindState(m_sStart));
 }
 
 bool UIStateManager::Refuse(int row, const std::string &fault) const
 {
-	fprintf(stderr, "%s.xml, line %d: %s\n", m_sFile.c_str(), row, fault.c_str());
-	return false;
+	return Complain(m_sFile + ".xml", "line " + std::to_string(row) + ": " + fault);
 }
 
 bool UIStateManager::Read(const char *text)
@@ -282,18 +279,11 @@ void UIStateManager::Signal(const char *event)
 		gFieldManager->SelectField(widget);
 }
 
-int32_t UIStateManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
+int32_t UIStateManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	if (count != 1)
-		return 1;
-	switch (FourCC(word))
-	{
-	case FourCC("signal"):
-		Signal(arguments[0]->ConvertToText().c_str());
-		return 0;
-	case FourCC("mode"):
-		gBaseApp->RequestMode(arguments[0]->GetSInt32());
-		return 0;
-	}
-	return 1;
+	static constexpr Word<UIStateManager> WORDS[] = {
+	    {"signal", Exactly(1, REFUSE), [](auto &states, Arguments in) { states.Signal(in.Text(0).c_str()); }},
+	    {"mode", Exactly(1, REFUSE), [](auto &, Arguments in) { gBaseApp->RequestMode(in.Integer(0)); }},
+	};
+	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(NOT_HANDLED);
 }

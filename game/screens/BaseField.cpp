@@ -4,6 +4,8 @@
 #include "engine/render/fonts/XFont.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
+#include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/CrawlerField.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/MovieField.h"
@@ -230,45 +232,41 @@ int32_t BaseField::GetConsoleVariable(const char *name, Variable *variable)
 
 int32_t BaseField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	const auto text = [&](int32_t index) { return arguments[index]->ConvertToText(); };
-	switch (FourCC(word))
-	{
-	case FourCC("paus"):
-		if (count == 1 && m_pMovie)
-			m_pMovie->Pause(arguments[0]->GetBoolean());
-		return 0;
-	case FourCC("setc"):
-		if (count && m_pCrawler)
-			m_pCrawler->BuildCrawler(text(0).c_str());
-		return 0;
-	case FourCC("setm"):
-		if (count)
-			PlayGuiMovie(text(0).c_str());
-		return 0;
-	case FourCC("sets"):
-		if (count == 1)
-			SetScreenName(text(0).c_str(), true);
-		else if (count > 1)
-		{
-			const char *second = gBaseApp->GetLanguageString(text(1).c_str());
-			SetScreenName((text(0) + " " + (second ? second : "")).c_str(), false);
-		}
-		return 0;
-	case FourCC("stop"):
-		StopMovie();
-		return 0;
-	case FourCC("show"):
-		if (!strcmp(word, "shownews"))
-		{
-			ShowNews();
-			return 0;
-		}
-		if (!strcmp(word, "showname") && count && m_pNameText)
-		{
-			m_pNameText->SetFieldVisible(arguments[0]->GetBoolean());
-			m_pRankBadge->SetFieldVisible(arguments[0]->GetBoolean());
-			return 0;
-		}
-	}
+	static constexpr Word<BaseField> WORDS[] = {
+	    {"pause", Exactly(1),
+	     [](auto &backdrop, Arguments in)
+	     {
+		     if (backdrop.m_pMovie)
+			     backdrop.m_pMovie->Pause(in.Boolean(0));
+	     }},
+	    {"setcrawler", AtLeast(1),
+	     [](auto &backdrop, Arguments in)
+	     {
+		     if (backdrop.m_pCrawler)
+			     backdrop.m_pCrawler->BuildCrawler(in.Text(0).c_str());
+	     }},
+	    {"setmovie", AtLeast(1), [](auto &backdrop, Arguments in) { backdrop.PlayGuiMovie(in.Text(0).c_str()); }},
+	    {"setscreen", Exactly(1, PASS_ON),
+	     [](auto &backdrop, Arguments in) { backdrop.SetScreenName(in.Text(0).c_str(), true); }},
+	    {"setscreen", AtLeast(2),
+	     [](auto &backdrop, Arguments in)
+	     {
+		     const char *second = FindLanguageString(in.Text(1).c_str());
+		     backdrop.SetScreenName((in.Text(0) + " " + (second ? second : "")).c_str(), false);
+	     }},
+	    {"stop", ANY, [](auto &backdrop, Arguments) { backdrop.StopMovie(); }},
+	    {Whole("shownews"), ANY, [](auto &backdrop, Arguments) { backdrop.ShowNews(); }},
+	    {Whole("showname"), AtLeast(1, PASS_ON),
+	     [](auto &backdrop, Arguments in)
+	     {
+		     if (!backdrop.m_pNameText)
+			     return NOT_HANDLED;
+		     backdrop.m_pNameText->SetFieldVisible(in.Boolean(0));
+		     backdrop.m_pRankBadge->SetFieldVisible(in.Boolean(0));
+		     return HANDLED;
+	     }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
 	return ImageField::HandleCommand(word, arguments, count, result);
 }

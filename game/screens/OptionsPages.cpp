@@ -1,14 +1,15 @@
 #include "game/screens/OptionsPages.h"
 
 #include "engine/audio/KRAudioManager.h"
+#include "engine/foundation/Complaint.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "engine/settings/KRPreferences.h"
 #include "engine/ui/CycleField.h"
 #include "engine/ui/ScrollBar.h"
 #include "game/flow/Dossier.h"
 
-#include <cstdio>
 #include <cstring>
 #include <string>
 
@@ -80,12 +81,12 @@ int32_t ToPercent(float volume)
 
 int32_t OptionsMain::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	switch (FourCC(word))
-	{
-	case FourCC("appl"):
-	case FourCC("vibr"): // the choice is shown by its widget, and nobody asks for it
-		return 0;
-	}
+	static constexpr Word<OptionsMain> WORDS[] = {
+	    {"apply", ANY, NO_EFFECT},
+	    {"vibration", ANY, NO_EFFECT}, // the choice is shown by its widget, and nobody asks for it
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
 	return MenuField::HandleCommand(word, arguments, count, result);
 }
 
@@ -111,41 +112,49 @@ void OptionsHud::ShowPreview(size_t item)
 		preview->SetFieldVisible(m_nItems >> item & 1);
 }
 
+void OptionsHud::ChooseItem(size_t item, const std::string &choice)
+{
+	if (IsOn(choice))
+		m_nItems |= 1u << item;
+	else if (FourCC(choice.c_str()) == FourCC(OFF))
+		m_nItems &= ~(1u << item);
+	ShowPreview(item);
+}
+
 int32_t OptionsHud::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	for (size_t i = 0; i < std::size(HUD_ITEMS); ++i)
+	for (size_t item = 0; item < std::size(HUD_ITEMS); ++item)
 	{
-		if (FourCC(word) != HUD_ITEMS[i].word)
+		if (FourCC(word) != HUD_ITEMS[item].word)
 			continue;
-		if (!count)
-			return 0;
-		const std::string choice = arguments[0]->ConvertToText();
-		if (IsOn(choice))
-			m_nItems |= 1u << i;
-		else if (FourCC(choice.c_str()) == FourCC(OFF))
-			m_nItems &= ~(1u << i);
-		ShowPreview(i);
-		return 0;
+		if (const Arguments in(arguments, count, result); in.Has(0))
+			ChooseItem(item, in.Text(0));
+		return HANDLED;
 	}
 
-	switch (FourCC(word))
-	{
-	case FourCC("defa"):
-		m_nItems = ALL_ITEMS;
-		ShowItems();
-		return 0;
-	case FourCC("seta"):
-		if (count)
-			m_nItems = arguments[0]->GetUInt32();
-		ShowItems();
-		return 0;
-	case FourCC("appl"):
-		if (gDossier)
-			gDossier->SetHUDItems(m_nItems);
-		return 0;
-	case FourCC("opas"):
-		return 0;
-	}
+	static constexpr Word<OptionsHud> WORDS[] = {
+	    {"defaults", ANY,
+	     [](auto &page, Arguments)
+	     {
+		     page.m_nItems = ALL_ITEMS;
+		     page.ShowItems();
+	     }},
+	    {"setall", ANY,
+	     [](auto &page, Arguments in)
+	     {
+		     page.m_nItems = in.Unsigned(0, page.m_nItems);
+		     page.ShowItems();
+	     }},
+	    {"apply", ANY,
+	     [](auto &page, Arguments)
+	     {
+		     if (gDossier)
+			     gDossier->SetHUDItems(page.m_nItems);
+	     }},
+	    {"opas", ANY, NO_EFFECT},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
 	return MenuField::HandleCommand(word, arguments, count, result);
 }
 
@@ -222,7 +231,7 @@ void OptionsSound::Apply()
 	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_EFFECTS, ToPercent(gAudioManager->GetSoundVolume()));
 	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_VOICES, ToPercent(gAudioManager->GetVoiceVolume()));
 	if (!gPreferences.WritePrefs())
-		fprintf(stderr, "The options could not be saved\n");
+		Complain("Options.txt", "the options could not be saved");
 }
 
 int32_t OptionsSound::GetConsoleVariable(const char *name, Variable *variable)
@@ -249,44 +258,29 @@ int32_t OptionsSound::GetConsoleVariable(const char *name, Variable *variable)
 
 int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	switch (FourCC(word))
-	{
-	case FourCC("setm"):
-		if (count)
-			SetVolume(*this, "musicbar", arguments[0]->GetNumber());
-		return 0;
-	case FourCC("setv"):
-		if (count)
-			SetVolume(*this, "voicebar", arguments[0]->GetNumber());
-		return 0;
-	case FourCC("setf"):
-		if (count)
-			SetVolume(*this, "effectsbar", arguments[0]->GetNumber());
-		return 0;
-	case FourCC("scro"):
-		if (count)
-			BarMoved(arguments[0]->ConvertToText().c_str());
-		return 0;
-	case FourCC("rspk"):
-		if (count)
-		{
-			const bool on = IsOn(arguments[0]->ConvertToText());
-			gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, on);
-			SelectOnOff(*this, "rspeakertoggle", on);
-		}
-		return 0;
-	case FourCC("appl"):
-		Apply();
-		return 0;
-	case FourCC("defa"):
-		SetVolume(*this, "musicbar", 0.9f);
-		SetVolume(*this, "effectsbar", 1);
-		SetVolume(*this, "voicebar", 1);
-		SelectOnOff(*this, "rspeakertoggle", true);
-		return 0;
-	case FourCC("exit"):
-		Restore();
-		return 0;
-	}
+	static constexpr Word<OptionsSound> WORDS[] = {
+	    {"setmusic", AtLeast(1), [](auto &page, Arguments in) { SetVolume(page, "musicbar", in.Number(0)); }},
+	    {"setvoice", AtLeast(1), [](auto &page, Arguments in) { SetVolume(page, "voicebar", in.Number(0)); }},
+	    {"setfx", AtLeast(1), [](auto &page, Arguments in) { SetVolume(page, "effectsbar", in.Number(0)); }},
+	    {"scroll", AtLeast(1), [](auto &page, Arguments in) { page.BarMoved(in.Text(0).c_str()); }},
+	    {"rspk", AtLeast(1),
+	     [](auto &page, Arguments in)
+	     {
+		     gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, IsOn(in.Text(0)));
+		     SelectOnOff(page, "rspeakertoggle", IsOn(in.Text(0)));
+	     }},
+	    {"apply", ANY, [](auto &page, Arguments) { page.Apply(); }},
+	    {"defaults", ANY,
+	     [](auto &page, Arguments)
+	     {
+		     SetVolume(page, "musicbar", 0.9f);
+		     SetVolume(page, "effectsbar", 1);
+		     SetVolume(page, "voicebar", 1);
+		     SelectOnOff(page, "rspeakertoggle", true);
+	     }},
+	    {"exit", ANY, [](auto &page, Arguments) { page.Restore(); }},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
 	return MenuField::HandleCommand(word, arguments, count, result);
 }

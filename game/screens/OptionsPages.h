@@ -37,6 +37,7 @@ public:
 
 private:
 	void ShowItems();
+	void ChooseItem(size_t item, const std::string &choice);
 	void ShowPreview(size_t item);
 
 	uint32_t m_nItems = 127; // a bit for each

@@ -20,6 +20,7 @@ std::recursive_mutex gMutex;
 SDL_AudioDeviceID gDevice = 0;
 int64_t gTaken = 0; // pairs since the console's clock began; without a device they keep up with it
 bool gMono = false;
+bool gMuted = false;
 
 // Turns loud moments down before they clip. Its output is one frame late, so that it knows what comes and can lead the
 // gain there in a straight line.
@@ -112,6 +113,7 @@ AILock::~AILock()
 void AIInit(bool mono)
 {
 	gMono = mono;
+	gMuted = false;
 	// Nothing is left of a sound system before this one: neither its last tones nor a gain held down for them.
 	MixFrame();
 	gLimiter = {};
@@ -159,6 +161,12 @@ void AIKeepTime()
 	}
 }
 
+void AISetMuted(bool muted)
+{
+	const AILock lock;
+	gMuted = muted;
+}
+
 void AIMix(int16_t *pairs, uint32_t count)
 {
 	gTaken += count;
@@ -167,7 +175,7 @@ void AIMix(int16_t *pairs, uint32_t count)
 		if (gUsed == AI_FRAME)
 			MixFrame();
 		const uint32_t run = std::min(count, AI_FRAME - gUsed);
-		pairs = std::copy_n(gFrame + 2 * gUsed, 2 * run, pairs);
+		pairs = gMuted ? std::fill_n(pairs, 2 * run, 0) : std::copy_n(gFrame + 2 * gUsed, 2 * run, pairs);
 		gUsed += run;
 		count -= run;
 	}

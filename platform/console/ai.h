@@ -24,6 +24,8 @@ void AIQuit();
 // Once a frame: without a device, plays as much as the clock has moved to nobody, so that sounds end all the same.
 void AIKeepTime();
 
+void AISetMuted(bool muted); // everything goes on, unheard
+
 // What the device plays next. Tests call it themselves.
 void AIMix(int16_t *pairs, uint32_t count);
 

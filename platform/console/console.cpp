@@ -10,8 +10,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <fnmatch.h>
 #include <malloc.h>
-#include <regex>
 #include <unistd.h>
 #include <utility>
 
@@ -214,20 +214,20 @@ std::string ConsoleCheckSettings()
 {
 	constexpr struct
 	{
-		const char *name, *pattern, *values;
+		const char *name, *pattern, *values; // the pattern as for a shell, with its extensions
 	} SETTINGS[] = {
-	    {"HALVECS_WINDOW", "[1-9][0-9]{2,3}x[1-9][0-9]{2,3}", "a size like 1280x960"},
+	    {"HALVECS_WINDOW", "[1-9][0-9][0-9]?([0-9])x[1-9][0-9][0-9]?([0-9])", "a size like 1280x960"},
 	    {"HALVECS_FULLSCREEN", "1", "1"},
-	    {"HALVECS_ASPECT", "4:3|16:9", "4:3 or 16:9"},
-	    {"HALVECS_LANGUAGE", "en|de|fr|es|it|nl", "en, de, fr, es, it or nl"},
-	    {"HALVECS_SOUND", "mono|stereo", "mono or stereo"},
+	    {"HALVECS_ASPECT", "@(4:3|16:9)", "4:3 or 16:9"},
+	    {"HALVECS_LANGUAGE", "@(en|de|fr|es|it|nl)", "en, de, fr, es, it or nl"},
+	    {"HALVECS_SOUND", "@(mono|stereo)", "mono or stereo"},
 	    {"HALVECS_FIXED_STEP", "1", "1"},
 	    {"HALVECS_TRACE", "1", "1"},
 	};
 	for (const auto &setting : SETTINGS)
 	{
 		const char *value = std::getenv(setting.name);
-		if (value && !std::regex_match(value, std::regex(setting.pattern)))
+		if (value && fnmatch(setting.pattern, value, FNM_EXTMATCH) != 0)
 			return std::string(setting.name) + " is \"" + value + "\", but can only be " + setting.values;
 	}
 	return "";

@@ -196,6 +196,7 @@ vec3 Light()
 	vec4 point = vec4(position, 1.0);
 	vec3 place = vec3(dot(viewRows[0], point), dot(viewRows[1], point), dot(viewRows[2], point));
 	vec3 facing = vec3(dot(normalRows[0].xyz, normal), dot(normalRows[1].xyz, normal), dot(normalRows[2].xyz, normal));
+	facing /= max(length(facing), 1e-12); // a scaled model is as bright as any other
 	vec3 sum = vec3(0.0);
 	for (int i = 0; i < 4 * lightCount; i += 4)
 	{

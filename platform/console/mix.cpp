@@ -16,7 +16,8 @@ constexpr float CLARITY_BEHIND = 0.25f; // leaves what lies below some 2 kHz
 float Loudness(const MIXPlace &place)
 {
 	const float fade = (place.farRange - place.distance) / (place.farRange * (1 - FADE_START));
-	return std::min(1.0f, place.nearRange / std::max(place.distance, 1.0f)) * std::min(1.0f, fade);
+	const float near = place.nearRange > 0 ? place.nearRange : UNITS_PER_METRE; // without one it would never be heard
+	return near / std::max(place.distance, near) * std::min(1.0f, fade);
 }
 } // namespace
 

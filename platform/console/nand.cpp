@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -14,7 +15,7 @@ namespace
 constexpr const char *HOME = "/data";
 // Where "/tmp" lies on the PC. It is emptied at every start, and must never be a folder that somebody else uses.
 constexpr const char *TEMPORARY = "/.halvecs-tmp";
-// Before the names of files that are being written. Each has one of its own: the game may run twice.
+// Before the names of files that are being written.
 constexpr const char *DRAFT = ".new-";
 
 std::string s_sRoot;
@@ -118,6 +119,17 @@ void CopyContents(const char *path, NANDFileInfo *copy)
 		copy->error = result;
 }
 
+// A second game would clear away what the first is writing. The lock ends with the process, however that ends. False
+// only when another one holds it: a file system without locks must not keep the player out.
+bool LockSaveFolder()
+{
+	static int folder = -1;
+	if (folder >= 0)
+		close(folder);
+	folder = open(s_sRoot.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+	return folder < 0 || flock(folder, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+}
+
 std::string FindSaveFolder()
 {
 	if (const char *folder = std::getenv("HALVECS_SAVE"); folder && *folder)
@@ -134,6 +146,9 @@ std::string NANDInit()
 	s_sRoot = FindSaveFolder();
 	s_sCurrent = HOME;
 	std::error_code error;
+	std::filesystem::create_directories(s_sRoot, error);
+	if (!LockSaveFolder())
+		return "The game is running already, with its saves in " + s_sRoot + " (HALVECS_SAVE names another folder)";
 	std::filesystem::remove_all(s_sRoot + TEMPORARY, error);
 	for (const char *folder : {HOME, TEMPORARY})
 	{

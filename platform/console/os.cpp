@@ -1,5 +1,9 @@
 #include "platform/console/os.h"
 #include "platform/console/console.h"
+#include "platform/console/display.h"
+
+volatile bool bResetSystem = false;
+volatile bool bShutdownSystem = false;
 
 namespace
 {
@@ -22,6 +26,17 @@ void OSSetResetCallback(void (*callback)())
 void OSSetPowerCallback(void (*callback)())
 {
 	powerCallback = callback;
+}
+
+bool OSIsEnding()
+{
+	return bResetSystem || bShutdownSystem;
+}
+
+bool OSPollEnding()
+{
+	DisplayTakeEvents();
+	return OSIsEnding();
 }
 
 void OSRestart()

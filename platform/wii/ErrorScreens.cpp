@@ -1,7 +1,7 @@
 #include "platform/wii/ErrorScreens.h"
 
-#include "engine/app/PlatformApp.h"
 #include "engine/audio/KRAudioManager.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "platform/console/console.h"
 #include "platform/console/dvd.h"
 #include "platform/console/kpad.h"
@@ -16,8 +16,6 @@
 
 namespace
 {
-bool bSoundDisabled = false;
-
 struct DiscTexts
 {
 	const char *noDisc;
@@ -51,11 +49,6 @@ DiscTexts GetDiscTexts()
 		return {"Please insert the Halvecs: Strandex disc.",
 		        "The disc could not be read. Refer to the Wii Operations Manual for details."};
 	}
-}
-
-bool HasPlayerGivenUp()
-{
-	return bResetSystem || bShutdownSystem;
 }
 
 void ShowForAMoment(const char *text)
@@ -106,35 +99,28 @@ int32_t DVDReadAsyncCheckForError()
 {
 	const int32_t status = DVDGetDriveStatus();
 	if (status == 0)
-	{
-		DiskErrorDisableSound(false);
 		return 0;
-	}
 	DiskErrorDisableSound(true);
 	const DiscTexts texts = GetDiscTexts();
 	ShowForAMoment(status == 11 ? texts.cannotRead : texts.noDisc);
-	return HasPlayerGivenUp() ? 0 : status;
+	return OSIsEnding() ? 0 : status;
 }
 
 int32_t DVDReadOrWait(DVDFileInfo *file, void *destination, uint32_t size, uint32_t offset)
 {
 	int32_t got;
-	while ((got = DVDRead(file, destination, size, offset)) < 0 && !HasPlayerGivenUp())
+	while ((got = DVDRead(file, destination, size, offset)) < 0 && !OSIsEnding())
 		DVDReadAsyncCheckForError();
 	return got;
 }
 
 void DiskErrorDisableSound(bool disable)
 {
-	if (!gAudioManager || disable == bSoundDisabled)
+	if (!disable || !gAudioManager)
 		return;
-	if (disable)
-	{
-		gAudioManager->StopAllSounds(true);
-		if (gWiimoteDevice)
-			gWiimoteDevice->ControlMotors(false);
-	}
-	bSoundDisabled = disable;
+	gAudioManager->StopAllSoundsSoon();
+	if (gWiimoteDevice)
+		gWiimoteDevice->ControlMotors(false);
 }
 
 int32_t NANDDisplayError(const char *text, bool waitForButton)
@@ -144,7 +130,7 @@ int32_t NANDDisplayError(const char *text, bool waitForButton)
 		std::fprintf(stderr, "%s\n", text);
 		return -1;
 	}
-	while (!HasPlayerGivenUp())
+	while (!OSIsEnding())
 	{
 		const uint32_t pressed = ReadPressedButton();
 		if (waitForButton && (pressed == KPADA || pressed == KPADB))
@@ -182,7 +168,7 @@ int32_t NANDCheckResult(int32_t result, const char *fileName)
 	DiskErrorDisableSound(true);
 	if (isCorruptFile && fileName)
 		RemoveCorruptFile(fileName);
-	const std::string text = gPlatformApp ? gPlatformApp->Translate(key) : key;
+	const std::string text = Translate(key);
 	NANDDisplayError(text.c_str(), isCorruptFile);
 	if (isCorruptFile)
 		OSShutdownSystem();

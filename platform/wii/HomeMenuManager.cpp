@@ -13,9 +13,9 @@
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/Look.h"
-#include "game/flow/AppMode.h"
 #include "platform/console/hbm.h"
 #include "platform/console/os.h"
+#include "platform/wii/PlatformModes.h"
 #include "platform/wii/VeltraneEngine.h"
 #include "platform/wii/WiimoteDevice.h"
 
@@ -194,7 +194,7 @@ void HomeMenuManager::Open(int32_t mode)
 	gAudioManager->StopAllSounds(false);
 	ShowBaseField(false);
 	gWiimoteDevice->ShowCursor(true);
-	gBaseApp->RequestMode(eHALVECS_HOME_MENU);
+	gBaseApp->RequestMode(MODE_HOME_MENU);
 }
 
 void HomeMenuManager::Close()
@@ -218,7 +218,7 @@ void HomeMenuManager::Update()
 {
 	if (m_pPicture)
 		m_pPicture->Draw();
-	if (!m_bLoaded || gBaseApp->GetMode() != eHALVECS_HOME_MENU)
+	if (!m_bLoaded || gBaseApp->GetMode() != MODE_HOME_MENU)
 		return; // the application opens or leaves it with the next frame
 	const int32_t before = HBMGetSelectBtnNum();
 	const int32_t choice = HBMCalc(gWiimoteDevice->GetKPADStatus(0));

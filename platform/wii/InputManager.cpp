@@ -1,14 +1,14 @@
 #include "platform/wii/InputManager.h"
 
-#include "engine/files/KRAssetManager.h"
+#include "engine/files/Asset.h"
+#include "engine/files/TextReader.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "platform/wii/WiimoteDevice.h"
 
 #include <algorithm>
 #include <cassert>
-#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 
@@ -97,17 +97,10 @@ void InputManager::Bind(InputDevice &device, int32_t input, const char *object, 
 // False when there is no such set. A line that cannot be used is left out, and told of the first time.
 bool InputManager::ReadSet(const char *set, std::vector<Line> &lines)
 {
-	const auto complain = [&](const std::string &line, const char *fault)
+	const Asset asset("bnd", set);
+	for (TextReader reader(asset); reader.NextLine();)
 	{
-		if (m_BadLines.insert(line).second)
-			fprintf(stderr, "%s.bnd: \"%s\" %s\n", set, line.c_str(), fault);
-	};
-	const void *asset = gAssetManager->AcquireAsset("bnd", set);
-	for (auto position = static_cast<const char *>(asset); position; position = GetNextCleanLine(position))
-	{
-		const std::string text(position, strcspn(position, "\r\n"));
-		if (text.empty() || text[0] == '#')
-			continue; // only the first line can be one of these
+		const std::string text(reader.GetLine());
 		Line line;
 		std::string device, input;
 		const char *rest = ScanName(ScanName(ScanName(text.c_str(), device), input), line.object);
@@ -118,15 +111,13 @@ bool InputManager::ReadSet(const char *set, std::vector<Line> &lines)
 			continue; // for a device that other machines have
 		line.input = ReadInputCode(input);
 		if (!strpbrk(rest, "0123456789"))
-			complain(text, "lacks one of device, input, object, word and mask");
+			reader.Complain("lacks one of device, input, object, word and mask");
 		else if (!line.device->HasInput(line.input))
-			complain(text, "names no input of the device");
+			reader.Complain("names no input of the device");
 		else
 			lines.push_back(std::move(line));
 	}
-	if (asset)
-		gAssetManager->ReleaseAsset(asset);
-	return asset;
+	return static_cast<bool>(asset);
 }
 
 uint32_t InputManager::LoadBindings(const char *set)
@@ -146,31 +137,26 @@ void InputManager::UnloadBindings(const char *set)
 		line.device->UnbindInput(line.input, line.object.c_str());
 }
 
-int32_t InputManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
+int32_t InputManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
 	if (const char *dot = strchr(word, '.'))
 	{
 		InputDevice *device = FindDevice(std::string(word, dot).c_str());
-		return device && device->HandleCommand(dot + 1, arguments, count) ? 0 : 1;
+		return device && device->HandleCommand(dot + 1, arguments, count) ? HANDLED : NOT_HANDLED;
 	}
 
-	const auto text = [&](int32_t index) { return arguments[index]->GetText() ? arguments[index]->GetText() : ""; };
-	switch (FourCC(word))
-	{
-	case FourCC("bind"): // device, input, object, word, mask
-		if (count >= 4)
-			if (InputDevice *device = FindDevice(text(0)))
-				Bind(*device, arguments[1]->GetSInt32(), text(2), text(3), count > 4 ? arguments[4]->GetSInt32() : 0);
-		return 0;
-	case FourCC("load"):
-		if (count == 1)
-			LoadBindings(arguments[0]->ConvertToText().c_str());
-		return 0;
-	case FourCC("chec"):
-	case FourCC("crea"):
-	case FourCC("help"):
-	case FourCC("list"):
-		return 0;
-	}
-	return 1;
+	static constexpr Word<InputManager> WORDS[] = {
+	    {"bind", AtLeast(4),
+	     [](auto &input, Arguments in) // device, input, object, word, mask
+	     {
+		     if (InputDevice *device = input.FindDevice(in.Text(0).c_str()))
+			     input.Bind(*device, in.Integer(1), in.Text(2).c_str(), in.Text(3).c_str(), in.Integer(4));
+	     }},
+	    {"load", Exactly(1), [](auto &input, Arguments in) { input.LoadBindings(in.Text(0).c_str()); }},
+	    {"check", ANY, NO_EFFECT},
+	    {"create", ANY, NO_EFFECT},
+	    {"help", ANY, NO_EFFECT},
+	    {"list", ANY, NO_EFFECT},
+	};
+	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(NOT_HANDLED);
 }

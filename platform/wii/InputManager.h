@@ -5,7 +5,6 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -63,7 +62,6 @@ private:
 
 	std::array<Binding, 256> m_Bindings;
 	std::vector<std::unique_ptr<InputDevice>> m_Devices;
-	std::set<std::string> m_BadLines; // that were told of
 };
 
 extern InputManager *gInputManager; // null before the application has started

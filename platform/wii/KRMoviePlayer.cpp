@@ -1,5 +1,6 @@
 #include "platform/wii/KRMoviePlayer.h"
 
+#include "engine/foundation/Complaint.h"
 #include "platform/console/ai.h"
 #include "platform/console/dvd.h"
 #include "platform/console/os.h"
@@ -8,7 +9,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <string>
 #include <utility>
 
@@ -57,7 +57,7 @@ uint32_t KRMoviePlayer::LoadMovie(const char *name, bool)
 	DVDFileInfo file;
 	if (!DVDOpen(path.c_str(), &file))
 	{
-		std::fprintf(stderr, "%s: the movie is missing\n", path.c_str());
+		Complain(path, "the movie is missing");
 		return 0;
 	}
 	std::vector<uint8_t> bytes(file.length);
@@ -65,7 +65,7 @@ uint32_t KRMoviePlayer::LoadMovie(const char *name, bool)
 	DVDClose(&file);
 	bytes.resize(static_cast<size_t>(std::max(size, 0)));
 	if (const std::string fault = THPRead(bytes, m_Movie); !fault.empty())
-		std::fprintf(stderr, "%s: %s\n", path.c_str(), fault.c_str());
+		Complain(path, fault);
 	if (m_Movie.pictures.empty())
 		return 0;
 

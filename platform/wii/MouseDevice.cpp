@@ -2,7 +2,7 @@
 
 #include "engine/foundation/KRScan.h"
 #include "engine/script/Commander.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 #include "platform/wii/InputManager.h"
 
 MouseDevice *gMouseDevice = nullptr;
@@ -19,22 +19,17 @@ MouseDevice::~MouseDevice()
 
 int32_t MouseDevice::HandleCommand(const char *word, Variable **arguments, int32_t count)
 {
-	switch (FourCC(word))
-	{
-	case FourCC("inve"):
-		m_bInvert = !m_bInvert;
-		return 1;
-	case FourCC("show"):
-		ShowCursor(count == 1 ? arguments[0]->GetBoolean() : !m_bCursorShown);
-		return 1;
-	// Answered, for scripts use them, but this mouse has neither smoothing nor a scale.
-	case FourCC("help"):
-	case FourCC("scal"):
-	case FourCC("smoo"):
-	case FourCC("verb"):
-		return 1;
-	}
-	return 0;
+	static constexpr Word<MouseDevice> WORDS[] = {
+	    {"invert", ANY, [](auto &mouse, Arguments) { mouse.m_bInvert = !mouse.m_bInvert; }},
+	    {"show", Exactly(1, PASS_ON), [](auto &mouse, Arguments in) { mouse.ShowCursor(in.Boolean(0)); }},
+	    {"show", ANY, [](auto &mouse, Arguments) { mouse.ShowCursor(!mouse.m_bCursorShown); }},
+	    // Answered, for scripts use them, but this mouse has neither smoothing nor a scale.
+	    {"help", ANY, NO_EFFECT},
+	    {"scale", ANY, NO_EFFECT},
+	    {"smooth", ANY, NO_EFFECT},
+	    {"verbose", ANY, NO_EFFECT},
+	};
+	return RunWord(WORDS, *this, word, {arguments, count, nullptr}).has_value();
 }
 
 void MouseDevice::SendInputMouse(int32_t input, float value, bool analog)

@@ -2,12 +2,14 @@
 
 #include "engine/files/KRFile.h"
 #include "engine/files/KRStdio.h"
+#include "engine/foundation/Complaint.h"
 #include "engine/settings/KRPreferences.h"
 #include "platform/console/nand.h"
 #include "platform/wii/ErrorScreens.h"
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 SaveLoadSystem *gSaveLoadSystem = nullptr;
 
@@ -42,6 +44,11 @@ struct SaveBanner
 };
 static_assert(sizeof(SaveBanner) == 33952);
 
+bool IsSlot(int32_t slot)
+{
+	return slot >= 0 && slot < SaveLoadSystem::PROFILES;
+}
+
 // The profile's folder, and in it the file of its dossier.
 std::string GetProfileFolder(int32_t slot)
 {
@@ -63,6 +70,8 @@ SaveLoadSystem::SaveLoadSystem()
 			m_Profiles[slot] = {table.used[slot] != 0, std::string(name, strnlen(name, sizeof(table.names[slot]) - 1))};
 		}
 	}
+	else
+		Complain(PROFILES_FILE, "is cut off, so there are no profiles");
 	(void)CloseSaveFile(file);
 }
 
@@ -151,7 +160,7 @@ bool SaveLoadSystem::FindNext(SaveFolderListing *listing, std::string *name, uin
 
 bool SaveLoadSystem::ProfileIsUsed(int32_t slot) const
 {
-	return m_Profiles[slot].used;
+	return IsSlot(slot) && m_Profiles[slot].used;
 }
 
 bool SaveLoadSystem::ProfileIsUsed(const char *name) const
@@ -168,7 +177,7 @@ int32_t SaveLoadSystem::IndexFromProfileName(const char *name) const
 
 const char *SaveLoadSystem::ProfileNameFromIndex(int32_t slot) const
 {
-	return m_Profiles[slot].name.c_str();
+	return IsSlot(slot) ? m_Profiles[slot].name.c_str() : "";
 }
 
 int32_t SaveLoadSystem::GetNumberUnusedProfiles() const
@@ -201,8 +210,17 @@ bool SaveLoadSystem::WriteProfiles()
 
 bool SaveLoadSystem::SetProfileInUse(int32_t slot, const char *name)
 {
-	m_Profiles[slot] = {true, std::string(name).substr(0, sizeof(ProfileTable::names[0]) - 1)};
-	return WriteProfiles();
+	return IsSlot(slot) && ChangeProfile(slot, {true, std::string(name).substr(0, sizeof(ProfileTable::names[0]) - 1)});
+}
+
+// What could not be written is not done, so that it can be tried again.
+bool SaveLoadSystem::ChangeProfile(int32_t slot, const Profile &profile)
+{
+	const Profile before = std::exchange(m_Profiles[slot], profile);
+	if (WriteProfiles())
+		return true;
+	m_Profiles[slot] = before;
+	return false;
 }
 
 bool SaveLoadSystem::ClearProfile(const char *name)
@@ -211,10 +229,7 @@ bool SaveLoadSystem::ClearProfile(const char *name)
 	if (slot < 0)
 		return true;
 	// First the files: a slot is free only when nothing of the old game is left in it.
-	if (!MakeProfileFiles(slot, true))
-		return false;
-	m_Profiles[slot] = {};
-	return WriteProfiles();
+	return MakeProfileFiles(slot, true) && ChangeProfile(slot, {});
 }
 
 bool SaveLoadSystem::MakeEmptyFile(const char *fileName, uint32_t size, bool replace)

@@ -73,6 +73,7 @@ private:
 		std::string name; // 39 characters at most
 	};
 
+	bool ChangeProfile(int32_t slot, const Profile &profile);
 	bool WriteProfiles();
 	bool MakeEmptyFile(const char *fileName, uint32_t size, bool replace); // in the folder that is open
 	bool MakeProfileFiles(int32_t slot, bool replace);                     // the game and the dossier, without contents

@@ -7,9 +7,9 @@
 #include "engine/script/TimeManager.h"
 #include "engine/settings/KRPreferences.h"
 #include "engine/ui/FieldManager.h"
-#include "game/flow/AppMode.h"
 #include "platform/console/wpad.h"
 #include "platform/wii/HomeMenuManager.h"
+#include "platform/wii/PlatformModes.h"
 #include "platform/wii/VeltraneEngine.h"
 
 #include <algorithm>
@@ -49,7 +49,7 @@ int32_t FindInput(uint32_t button)
 	return found == std::end(BUTTONS) ? -1 : static_cast<int32_t>(found - BUTTONS);
 }
 
-bool IsInMode(HALVECS_APP_MODE mode)
+bool IsInMode(int32_t mode)
 {
 	return gBaseApp->GetMode() == mode;
 }
@@ -129,7 +129,7 @@ void WiimoteDevice::ProcessMainRemote()
 	const int32_t status = m_Main.Read(0);
 	if (status == NOTHING_NEW && m_Main.count == 0)
 		return;
-	const bool startScreen = IsInMode(eHALVECS_START_SCREEN);
+	const bool startScreen = IsInMode(MODE_START_SCREEN);
 	if (!startScreen && (!m_bPastStartScreen || !TrackConnection(status)))
 		return;
 	if (m_Main.count == 0)
@@ -202,8 +202,8 @@ void WiimoteDevice::ProcessSecondRemote()
 	const bool playing = !m_bCursorShown && m_bSecondJoined;
 	if (input == WIIMOTE_A && pressed && m_bSecondMayJoin && !m_bSecondJoined && m_Main.samples[0].hasNunchuk)
 		Queue("app.sjoi(1)");
-	else if (!pressed || (input == WIIMOTE_HOME && !IsInMode(eHALVECS_START_SCREEN)) ||
-	         (input == WIIMOTE_UP && playing) || (input == WIIMOTE_B && playing && !m_bRadialMenuOpen))
+	else if (!pressed || (input == WIIMOTE_HOME && !IsInMode(MODE_START_SCREEN)) || (input == WIIMOTE_UP && playing) ||
+	         (input == WIIMOTE_B && playing && !m_bRadialMenuOpen))
 		ProcessButton(m_Second, input, pressed);
 }
 
@@ -240,7 +240,7 @@ void WiimoteDevice::ProcessButton(Remote &remote, int32_t input, bool pressed)
 // True when a press is nobody else's any more.
 bool WiimoteDevice::SendPressToFields(int32_t input, bool second)
 {
-	const bool resumes = input == WIIMOTE_2 && IsInMode(eHALVECS_PAUSE_MENU);
+	const bool resumes = input == WIIMOTE_2 && IsInMode(MODE_PAUSE_MENU);
 	if (m_bCursorShown ? resumes : second || !gFieldManager->IsPointerCaptured())
 		return false;
 	m_nFieldButtons |= 1u << input;

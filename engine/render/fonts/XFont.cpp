@@ -1,7 +1,7 @@
 #include "engine/render/fonts/XFont.h"
 
 #include "engine/app/PlatformApp.h"
-#include "engine/files/KRAssetManager.h"
+#include "engine/files/Asset.h"
 #include "engine/files/KRTypedIO.h"
 #include "engine/foundation/Complaint.h"
 #include "engine/foundation/KRMath.h"
@@ -72,14 +72,11 @@ int32_t XFont::Init(const char *name, int32_t size, uint32_t flags)
 	m_nSize = size;
 	m_dwFlags = flags;
 
-	uint32_t fileSize = 0;
-	const void *file = gAssetManager->AcquireAsset("FCD", name, &fileSize);
+	const Asset file("FCD", name);
 	if (!file)
 		return 0;
-	const char *fault = ReadGlyphs(static_cast<const uint8_t *>(file), fileSize);
-	gAssetManager->ReleaseAsset(file);
-	if (fault)
-		return Complain(m_sName + ".FCD", fault);
+	if (const char *fault = ReadGlyphs(reinterpret_cast<const uint8_t *>(file.GetData()), file.GetSize()))
+		return Complain(file.GetFileName(), fault);
 	for (size_t i = 0; i < m_aPages.size(); ++i)
 	{
 		m_aPages[i] = gTextureManager->AcquireTexture(StrFormat("%s%zu", name, i));

@@ -1,8 +1,8 @@
 #include "engine/render/materials/MaterialCollisionTable.h"
 
 #include "engine/audio/KRAudioManager.h"
-#include "engine/files/KRAssetManager.h"
-#include "engine/foundation/KRText.h"
+#include "engine/files/Asset.h"
+#include "engine/files/TextReader.h"
 #include "engine/foundation/Random.h"
 
 namespace
@@ -15,13 +15,15 @@ void (*releaseEffect)(KRSFX *effect) = nullptr;
 template <class Taker>
 void ForEachName(const char *asset, size_t most, const Taker &take)
 {
-	uint32_t size = 0;
-	const void *text = gAssetManager->AcquireAsset("txt", asset, &size);
-	const char *position = static_cast<const char *>(text), *end = position + size;
-	std::string name;
-	for (size_t i = 0; i < most && (position = ScanString(position, end, name, "\t\r\n")); ++i)
-		take(i, name.c_str());
-	gAssetManager->ReleaseAsset(text);
+	size_t count = 0;
+	for (TextReader text(Asset("txt", asset)); text.NextLine();)
+	{
+		while (!text.AtEnd() && count < most)
+		{
+			if (const std::string name(text.Column()); !name.empty())
+				take(count++, name.c_str());
+		}
+	}
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "engine/render/materials/MaterialManager.h"
 
+#include "engine/files/Asset.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/KRBDI.h"
 #include "engine/files/KRFile.h"
@@ -20,10 +21,9 @@
 #include "engine/render/materials/TwoTexOverlayMaterial.h"
 #include "engine/render/materials/VolumeLightMaterial.h"
 #include "engine/render/textures/TextureManager.h"
-#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 
 namespace
@@ -130,10 +130,8 @@ int32_t MaterialManager::LoadMaterial(const char *name)
 	}
 	if (!material)
 	{
-		uint32_t size = 0;
-		const void *text = gAssetManager->AcquireAsset("mtl", name, &size);
-		material = ParseAsciiMaterial(name, static_cast<const char *>(text), size);
-		gAssetManager->ReleaseAsset(text);
+		const Asset text("mtl", name);
+		material = ParseAsciiMaterial(name, text.GetData(), text.GetSize());
 	}
 	if (!material)
 	{
@@ -232,30 +230,35 @@ void MaterialManager::Cleanup()
 
 // ---- Scripts
 
-int32_t MaterialManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
+int32_t MaterialManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
 	// "rock.visible" speaks to the material "rock".
+	static constexpr Word<BaseMaterial> MATERIAL_WORDS[] = {
+	    {"visible", ANY,
+	     [](auto &material, Arguments in)
+	     { material.SetFlag(KRMATERIAL_VISIBLE, in.Boolean(0, !material.HasFlag(KRMATERIAL_VISIBLE))); }},
+	};
 	if (const char *dot = std::strchr(word, '.'))
 	{
-		const std::string name(word, dot);
-		BaseMaterial *material = GetMaterialByIndex(GetMaterialIndexByName(name.c_str()));
-		if (material && FourCC(dot + 1) == FourCC("visi"))
-			material->SetFlag(KRMATERIAL_VISIBLE,
-			                  count > 0 ? arguments[0]->GetBoolean() : !material->HasFlag(KRMATERIAL_VISIBLE));
-		return 0;
+		if (BaseMaterial *material = GetMaterialByIndex(GetMaterialIndexByName(std::string(word, dot).c_str())))
+			RunWord(MATERIAL_WORDS, *material, dot + 1, {arguments, count, result});
+		return HANDLED;
 	}
 
-	if (std::strcmp(word, "dump") == 0)
-	{
-		Dump();
-		return 0;
-	}
-	// Scripts set these for machines whose materials can do more.
-	for (const char *known : {"bumpmatmod", "default", "help", "litdefault", "list", "setindexedcolor", "snap",
-	                          "waterfogcolor", "waterfogparams"})
-		if (std::strcmp(word, known) == 0)
-			return 0;
-	return 1;
+	static constexpr Word<MaterialManager> WORDS[] = {
+	    {Whole("dump"), ANY, [](auto &materials, Arguments) { materials.Dump(); }},
+	    // Scripts set these for machines whose materials can do more.
+	    {Whole("bumpmatmod"), ANY, NO_EFFECT},
+	    {Whole("default"), ANY, NO_EFFECT},
+	    {Whole("help"), ANY, NO_EFFECT},
+	    {Whole("litdefault"), ANY, NO_EFFECT},
+	    {Whole("list"), ANY, NO_EFFECT},
+	    {Whole("setindexedcolor"), ANY, NO_EFFECT},
+	    {Whole("snap"), ANY, NO_EFFECT},
+	    {Whole("waterfogcolor"), ANY, NO_EFFECT},
+	    {Whole("waterfogparams"), ANY, NO_EFFECT},
+	};
+	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(NOT_HANDLED);
 }
 
 void MaterialManager::Dump() const
@@ -269,5 +272,5 @@ void MaterialManager::Dump() const
 			KRfprintf(file, "%3d : %4d : \t\t\t%s\n", int(&slot - m_aSlots.data()), slot.users,
 			          slot.material->GetName().c_str());
 	if (KRfclose(file) != 0)
-		std::fprintf(stderr, "materialmanager.txt could not be written\n");
+		Complain("materialmanager.txt", "could not be written");
 }

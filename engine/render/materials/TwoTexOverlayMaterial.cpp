@@ -75,8 +75,9 @@ int32_t TwoTexOverlayMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRA
 	{
 		SetTevProgram(
 		    KRTevSetup::TwoTex,
-		    {{KRKONSTANT_COLOR, 0, 0, 0, {ZERO, RASC, TEXC, ZERO}, {ZERO, RASA, TEXA, ZERO}, GXTevRegister0},
-		     {KRKONSTANT_COLOR, 2, 1, 0, {ZERO, RASC, TEXC, ZERO}, {ZERO, RASA, TEXA, ZERO}, GXTevRegister1},
+		    {{KRKONSTANT_AMBIENT, NONE, NONE, 0, {RASC, ZERO, ZERO, KONST}, {ZERO, ZERO, ZERO, ZERO}},
+		     {KRKONSTANT_COLOR, 0, 0, 0, {ZERO, CPREV, TEXC, ZERO}, {ZERO, RASA, TEXA, ZERO}, GXTevRegister0},
+		     {KRKONSTANT_COLOR, 2, 1, 0, {ZERO, CPREV, TEXC, ZERO}, {ZERO, RASA, TEXA, ZERO}, GXTevRegister1},
 		     {KRKONSTANT_COLOR, NONE, NONE, NONE, {C0, C1, A1, ZERO}, {ZERO, ZERO, ZERO, A0}},
 		     {KRKONSTANT_MASKEDCOLOR, NONE, NONE, NONE, {ZERO, CPREV, KONST, ZERO}, {ZERO, ZERO, ZERO, APREV}}});
 	}

@@ -1,6 +1,6 @@
 #include "engine/render/textures/TextureManager.h"
 
-#include "engine/files/KRAssetManager.h"
+#include "engine/files/Asset.h"
 #include "engine/files/KRTypedIO.h"
 #include "engine/foundation/Complaint.h"
 #include "engine/foundation/KRText.h"
@@ -55,8 +55,7 @@ struct TextureManager::Texture
 {
 	int32_t users = 0; // the slot is free at 0
 	std::string name;
-	const void *asset = nullptr; // one use; the picture's texels lie in it
-	uint32_t size = 0;           // the asset's
+	Asset asset; // the picture's texels lie in it
 	GXTexObj picture;
 };
 
@@ -72,9 +71,6 @@ TextureManager::TextureManager(int32_t textureCapacity, int32_t) : m_aTextures(t
 
 TextureManager::~TextureManager()
 {
-	for (const Texture &texture : m_aTextures)
-		if (texture.users)
-			gAssetManager->ReleaseAsset(texture.asset);
 	gTextureManager = nullptr;
 }
 
@@ -107,21 +103,19 @@ int32_t TextureManager::LoadTexture(const char *name)
 	if (slot == m_aTextures.end())
 		return -1;
 
-	uint32_t size = 0;
-	const void *asset = gAssetManager->AcquireAsset("wtx", name, &size);
+	Asset asset("wtx", name);
 	const char *fault =
-	    asset ? ReadTexture(static_cast<const uint8_t *>(asset), size, slot->picture) : "the texture is missing";
+	    asset ? ReadTexture(reinterpret_cast<const uint8_t *>(asset.GetData()), asset.GetSize(), slot->picture)
+	          : "the texture is missing";
 	if (fault)
 	{
 		Complain(std::string(name) + ".wtx", fault);
-		gAssetManager->ReleaseAsset(asset);
 		return -1;
 	}
 	slot->users = 1;
 	slot->name = name;
-	slot->asset = asset;
-	slot->size = size;
-	AddMemory(size);
+	slot->asset = std::move(asset);
+	AddMemory(slot->asset.GetSize());
 	return int32_t(slot - m_aTextures.begin());
 }
 
@@ -138,8 +132,7 @@ void TextureManager::ReleaseTexture(int32_t id)
 		return;
 
 	Texture &texture = m_aTextures[id];
-	AddMemory(-int64_t(texture.size));
-	gAssetManager->ReleaseAsset(texture.asset);
+	AddMemory(-int64_t(texture.asset.GetSize()));
 	texture = {};
 	std::replace(std::begin(m_aBound), std::end(m_aBound), id, -1); // the next one in this slot is another picture
 }

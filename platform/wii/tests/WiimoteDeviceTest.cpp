@@ -1,9 +1,9 @@
 #include "platform/wii/tests/RemoteFixture.h"
 
 #include "engine/script/Variable.h"
-#include "game/flow/AppMode.h"
 #include "platform/console/console.h"
 #include "platform/console/tests/TestGamepad.h"
+#include "platform/wii/PlatformModes.h"
 
 TEST_F(RemoteTest, AStreamOfSamplesBecomesTheseLines)
 {
@@ -116,7 +116,7 @@ TEST_F(RemoteTest, AReleaseFollowsItsPress)
 	// The button that has paused the game lets it go on.
 	gWiimoteDevice->ShowCursor(true);
 	EXPECT_EQ(Read(Press(KPADTwo)), "");
-	application.mode = eHALVECS_PAUSE_MENU;
+	application.mode = MODE_PAUSE_MENU;
 	EXPECT_EQ(Read(Press(KPADTwo)), "app.paus(1.000000, 0);");
 }
 
