@@ -37,8 +37,18 @@ TEST(Program, StartsAndEndsWithoutAComplaint)
 
 TEST(Program, WithoutOpenGLThereIsOneClearLine)
 {
-	const auto [status, output] = RunProgram("SDL_VIDEODRIVER=dummy");
+	const TestFolders folders;
+	const auto [status, output] =
+	    RunProgram("SDL_VIDEODRIVER=dummy HALVECS_DISC='" + (GetBuildFolder() / "disc").string() + "' HALVECS_SAVE='" +
+	               (folders.m_Root / "other").string() + "'");
 	EXPECT_EQ(status, 1);
 	EXPECT_TRUE(output.starts_with("This game needs a display with OpenGL 3.3: ")) << output;
 	EXPECT_EQ(output.find('\n'), output.size() - 1) << output;
+}
+
+TEST(Program, ASecondGameLeavesTheSavesOfTheFirstAlone)
+{
+	const auto [status, output] = RunProgram(""); // with our own save folder
+	EXPECT_EQ(status, 1);
+	EXPECT_TRUE(output.starts_with("The game is running already")) << output;
 }

@@ -13,7 +13,8 @@ random:4 2 0 1 2
 banks: 2 "tones" "missing"
 sounds:  10
 "First" 0 0 0 0 0 0.5 100 1 0 -1 1 1
-"second" 0 1 0 0 1500 2 300 0 -250 -1 1 2
+"second" 0 1 0 0 1500 2 300 0 -250 -1 1 2 7 more
+A remark between two sounds
 "third" 0 2 0 0 0 0 0 0 0 -1 1 0
 "one of three" 0 3 -1 -1 0 0 0 0 0 0 3 1
 "always the same" 0 4 -1 -1 0 0 0 0 0 -1 1 1

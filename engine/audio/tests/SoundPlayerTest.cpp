@@ -3,6 +3,8 @@
 #include "engine/audio/SoundSystem.h"
 #include "engine/audio/tests/Studio.h"
 #include "engine/settings/KRPreferences.h"
+#include "platform/console/ai.h"
+#include "platform/wii/ErrorScreens.h"
 
 #include <algorithm>
 #include <cmath>
@@ -217,7 +219,41 @@ TEST(SoundPlayer, IsQuietOnTheRemotesSpeaker)
 	};
 	EXPECT_NEAR(listen(1), 0.25f, 0.01f);
 	EXPECT_LT(listen(0), 0.1f);
-	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, 1);
+	gAudioManager->SetGlobalSoundVolume(0);
+	EXPECT_LT(listen(1), 0.01f);
+}
+
+TEST(SoundPlayer, WithoutANearRangeIsHeardAllTheSame)
+{
+	Studio studio({{.name = "tone", .loops = true, .nearRange = 0}});
+	SoundPlayer *player = gAudioManager->GetSoundPlayer(0, true, false, SOUND_REMOTE_NONE);
+	player->SetPosition(80, 0, 0);
+	player->Play(true);
+	studio.Run(0.1f);
+	EXPECT_GT(studio.Left() + studio.Right(), 0.3f);
+}
+
+// An error screen comes from inside a read, which may be that of the music itself or of a line on the radio.
+TEST(SoundSystem, AnErrorScreenMutesAtOnceAndReleasesAtTheNextUpdate)
+{
+	Studio studio({{.name = "tone", .loops = true}, {.name = "march"}});
+	studio.PutMusic("march", 5, 800);
+	studio.Restart();
+	studio.Command("audio.music(march)");
+	studio.Run(0.1f);
+	ASSERT_GT(studio.Left(800), 0.1f);
+
+	DiskErrorDisableSound(true);
+	std::vector<int16_t> mixed(2000, 1);
+	AIMix(mixed.data(), 1000);
+	EXPECT_EQ(mixed, std::vector<int16_t>(2000, 0));
+	EXPECT_EQ(gSoundSystem->GetCurrentMusicID(), 1) << "its file is still being read";
+
+	studio.Run(0.05f);
+	EXPECT_EQ(gSoundSystem->GetCurrentMusicID(), -1);
+	studio.Command("audio.sound(tone)");
+	studio.Run(0.1f);
+	EXPECT_GT(studio.Left(), 0.1f);
 }
 
 // The first that nobody holds gives way, unless it is protected.

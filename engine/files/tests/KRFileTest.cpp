@@ -146,7 +146,10 @@ TEST(KRFile, PackedMemoryReadsLikePlainMemory)
 	KRFile file(&locator, "rb");
 	EXPECT_EQ(ReadRest(file), text);
 
-	record.packing = KRTOCRecord::PACKED | 10001;
+	record.packing = KRTOCRecord::PACKED | 10001; // room to spare
+	ASSERT_TRUE(file.Open(&locator, "rb"));
+	EXPECT_EQ(ReadRest(file), text);
+	record.packing = KRTOCRecord::PACKED | 9999;
 	EXPECT_FALSE(file.Open(&locator, "rb"));
 	record.packing = KRTOCRecord::PACKED | KRTOCRecord::SIZE; // nobody pays for a gigabyte
 	EXPECT_FALSE(file.Open(&locator, "rb"));

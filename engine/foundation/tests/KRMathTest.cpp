@@ -372,3 +372,12 @@ TEST(KRMath, SplineBetweenTwoKeys)
 	EXPECT_FLOAT_EQ(CardinalSplineInterp1D(-1, 1, 3, -1, 0.5f, 0.25f, false), 1.5f); // no neighbours: a straight line
 	EXPECT_FLOAT_EQ(CardinalSplineInterp1D(9, 1, 1.4f, 0, 0.5f, 0.5f, true), 1.2f);
 }
+
+TEST(KRMath, AnglesStayWithinTheirTurn)
+{
+	EXPECT_LT(GetYaw({1, -1e-9f, 0}), 360);
+	EXPECT_EQ(Wrap360(-90), 270);
+	EXPECT_EQ(Wrap360(720), 0);
+	EXPECT_EQ(Wrap180(350 - 10), -20);
+	EXPECT_EQ(Wrap180(180), -180);
+}

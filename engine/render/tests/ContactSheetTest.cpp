@@ -282,7 +282,7 @@ TEST_F(ContactSheet, ShowsEveryWayOfDrawing)
 	    {"fire", 243, "OneTex diffusemap 0 testcard6 fire", MAIN, Lamp::Still},
 	    {"hidden back", GROUND, "OneTex diffusemap 0 testcard6", KRRENDER_MAIN | KRRENDER_REVERSECULL},
 	    // The seven lights and none
-	    {"no light", 204, "OneTex diffusemap 0 white"},
+	    {"no light", 50, "OneTex diffusemap 0 white"},
 	    {"steep light", UNKNOWN, "Notex", MAIN, Lamp::Steep},
 	    {"spot light", UNKNOWN, "Notex", MAIN, Lamp::Spot},
 	    {"sun from above", UNKNOWN, "Notex", MAIN, Lamp::Sun},

@@ -1,6 +1,7 @@
+#include "engine/app/PlatformApp.h"
 #include "engine/files/KRAssetManager.h"
+#include "engine/files/KRFile.h"
 #include "engine/foundation/KRScan.h"
-#include "engine/render/KRRenderer.h"
 #include "engine/scene/Node.h"
 #include "engine/script/Variable.h"
 #include "engine/script/tests/ScriptFixture.h"
@@ -88,13 +89,7 @@ TEST_F(ScriptTest, ScriptsComeFromTheDisc)
 	EXPECT_EQ(door.Take(), "say 7 a;"); // an empty argument is the last
 	EXPECT_EQ(commander.RunRSRCFile("spt", "nobody"), 0);
 	commander.ParseCommandLine("runscript(guard, 1, 2, 3); runt(menu, main)");
-	EXPECT_EQ(door.Take(), "say 7 123;show main;");
-
-	{
-		KRRenderer renderer; // with a picture, scripts that show something may differ
-		commander.ParseCommandLine("runt(menu, main); runs(guard)");
-		EXPECT_EQ(door.Take(), "show picture;say 7 ;");
-	}
+	EXPECT_EQ(door.Take(), "say 7 123;show picture;") << "the variant for this machine comes first";
 
 	EXPECT_EQ(commander.LoadNode("lamp", "lamp1"), nullptr); // there is no world yet
 }
@@ -303,4 +298,43 @@ TEST_F(ScriptTest, AnyTextIsSurvived)
 	testing::internal::GetCapturedStderr();
 	commander.ClearEventQueue();
 	EXPECT_EQ(Run("static x = 1\nif(x == 1) {\ndoor.say(x)\n}"), "say 1;"); // nothing is left half open
+}
+
+TEST_F(ScriptTest, ALateQuitToAHandlerThatIsGoneDoesNotEndTheProgram)
+{
+	const PlatformApp application;
+	EXPECT_EQ(Run("pausemenu.quit()\npausemenu.event(0, \"door.raise()\")"), "");
+	EXPECT_FALSE(application.IsQuitting());
+	EXPECT_EQ(Refresh(1), "raise;") << "other words still fall to the Commander";
+	Run("com.quit()");
+	EXPECT_TRUE(application.IsQuitting());
+}
+
+TEST_F(ScriptTest, ALogNeverReplacesSavedData)
+{
+	TestFolders folders;
+	KRFile("Profiles.bin", "w").WriteString("Miller");
+	Run("logfile(\"Profiles.bin\")");
+	EXPECT_EQ(folders.ReadSaved("data/Profiles.bin"), "Miller");
+}
+
+TEST_F(ScriptTest, AnEndlessScriptCostsNoOtherLineItsTurn)
+{
+	door.m_sScript = "while(1) {\n#" + std::string(50000, ' ') + "\n}"; // long rounds use the budget up sooner
+	commander.AddEvent("door.run()");
+	commander.AddEvent("door.raise()");
+	EXPECT_TRUE(Refresh(1).ends_with("raise;"));
+}
+
+TEST_F(ScriptTest, LongWaitsAndLoopsHearThePowerButton)
+{
+	bShutdownSystem = true;
+	clock.Start();
+	clock.SetFixedStep(UINT32_MAX);
+	Run("time.benchmark(0)");
+	const KRMilliTime before = clock.GetSystemTime();
+	clock.UpdateTime();
+	EXPECT_EQ(clock.GetSystemTime(), before);
+	EXPECT_LT(Run("while(1) {\ndoor.a()\n}").size(), 10000u);
+	bShutdownSystem = false;
 }

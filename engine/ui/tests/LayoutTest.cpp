@@ -35,3 +35,29 @@ TEST_F(ScreenTest, EachLayoutNamesItsPage)
 	EXPECT_NE(RunLayout("fm.new(ButtonField, play, 0, 0, 10, 10)"), "");
 	EXPECT_EQ(screen.GetFieldFirstChild(), nullptr);
 }
+
+TEST_F(ScreenTest, ALayoutThatLoopsFillsItsPageAndNoMore)
+{
+	const std::string log = RunLayout("fm.page(screen)\nuint32 n = 0\nwhile(n < 600) {\n"
+	                                  "fm.new(ImageField, dot, 0, 0, 1, 1)\nn = n + 1\n}");
+	EXPECT_NE(log.find("full"), std::string::npos) << log;
+	EXPECT_EQ(screen.GetFieldChildren().size(), 500u);
+}
+
+TEST_F(ScreenTest, ABarOverAllNumbersCanBeMoved)
+{
+	RunLayout("fm.page(screen)\nfm.new(ScrollBar, bar, 0, 0, 1024, 24)\nfm.range(-2147483648, 2147483647, 0)");
+	auto &bar = dynamic_cast<ScrollBar &>(*screen.GetChildByName("bar"));
+	bar.FieldMenu(MENU_RIGHT, 0);
+	EXPECT_GT(bar.GetScrollValue(), 0);
+}
+
+TEST_F(ScreenTest, ASelectionInsideTheHelpEndsWithIt)
+{
+	Field &inside = Add<Field>("inside", {0, 0, 1, 1});
+	Field *help = FindHandler<Field>("messagefield");
+	inside.SetFieldParent(help);
+	help->SetFieldVisible(true);
+	fields.SelectField(&inside); // it has no help text, so the help hides
+	EXPECT_FALSE(help->IsFieldVisible());
+}

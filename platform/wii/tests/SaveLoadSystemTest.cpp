@@ -1,5 +1,6 @@
 #include "platform/wii/SaveLoadSystem.h"
 
+#include "engine/files/KRFile.h"
 #include "platform/wii/ErrorScreens.h"
 #include "tests/TestFolders.h"
 
@@ -85,7 +86,9 @@ TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
 		const bool savedLarge = SaveGame(std::string(GAME_SIZE, 'x'));
 		const bool savedSmall = SaveGame("no"); // is written only when the file is closed
 		const bool cleared = gSaveLoadSystem->ClearProfile("Miller");
+		const bool added = space < 100 && gSaveLoadSystem->SetProfileInUse(1, "Baker");
 		setrlimit(RLIMIT_FSIZE, &limitBefore);
+		EXPECT_FALSE(added || gSaveLoadSystem->ProfileIsUsed("Baker")) << "or a second try would pass it over";
 		EXPECT_FALSE(savedLarge) << space;
 		EXPECT_EQ(savedSmall, space >= 2) << space;
 		EXPECT_FALSE(cleared) << space;
@@ -186,4 +189,14 @@ TEST(SaveLoadSystem, ListsFilesAndFoldersApart)
 	EXPECT_EQ(
 	    list(&SaveLoadSystem::FindFirstFolder, &SaveLoadSystem::FindNextFolder, &SaveLoadSystem::CloseFindFolderHandle),
 	    "Halvec0 Halvec1 Halvec2 Halvec3 ");
+}
+
+TEST(SaveLoadSystem, ThereIsNoFifthProfileAndACutListIsToldOf)
+{
+	TestFolders folders;
+	EXPECT_FALSE(gSaveLoadSystem->SetProfileInUse(SaveLoadSystem::PROFILES, "Fifth"));
+	KRFile("Profiles.bin", "w").WriteString("\1\1");
+	testing::internal::CaptureStderr();
+	EXPECT_FALSE(SaveLoadSystem().ProfileIsUsed(0));
+	EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("Profiles.bin: "));
 }

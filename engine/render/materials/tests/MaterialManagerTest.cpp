@@ -196,7 +196,7 @@ TEST(Material, ColoursArriveOnTheScreenAsWorkedOut)
 		GXColor expected;
 	} cases[] = {
 	    // The material's colour is (1, 0.5, 1), the ambient light 0.4. Lamps are on, but do not reach the square.
-	    {"OneTex diffusemap 0 rock ", 1, false, false, {200, 50, 50}},
+	    {"OneTex diffusemap 0 rock ", 1, false, false, {80, 20, 20}}, // no lamp is in view
 	    {"OneTex diffusemap 0 rock ", 1, true, false, {80, 20, 20}},
 	    {"OneTex diffusemap 0 rock selfillum 1 ", 1, true, false, {200, 50, 50}},
 	    {"OneTex diffusemap 0 rock ", 0x100001, true, false, {100, 25, 25}}, // the light map is half grey
@@ -204,11 +204,12 @@ TEST(Material, ColoursArriveOnTheScreenAsWorkedOut)
 	    {"OneTex diffusemap 0 rock ", 0x100001, false, false, {100, 25, 25}}, // no lamp is in view
 	    {"OneTex diffusemap 0 rock nolightmap 1 ", 0x100001, true, true, {80, 20, 20}},
 	    {"OneTex diffusemap 0 rock selfillum 1 fire ", 0x100001, true, true, {240, 90, 90}}, // on top of the ground
-	    {"OneTex diffusemap 0 glass alphablend 1 ", 1, false, false, {120, 45, 45}},
+	    {"OneTex diffusemap 0 glass alphablend 1 ", 1, false, false, {60, 30, 30}},
 	    {"OneTex diffusemap 0 shade alphakey 1 ", 1, false, false, ground},
-	    {"Notex ", 1, false, false, {255, 64, 255}},
+	    {"Notex ", 1, false, false, {0, 0, 0}}, // knows only lamps
 	    {"Notex selfillum 1 ", 1, true, false, {255, 128, 255}},
-	    {"TwoTexOverlay diffusemap1 0 rock diffusemap2 1 leaf ", 1, false, false, {100, 75, 25}},
+	    {"TwoTexOverlay diffusemap1 0 rock diffusemap2 1 leaf ", 1, false, false, {40, 30, 10}},
+	    {"TwoTexOverlay diffusemap1 0 rock diffusemap2 1 leaf ", 1, true, false, {40, 30, 10}},
 	    {"TwoTexOverlay diffusemap1 0 rock diffusemap2 1 leaf ", 0x100001, true, false, {50, 38, 13}},
 	    {"TwoTexOverlay diffusemap1 0 rock diffusemap2 1 leaf ", 0x100001, true, true, {50, 38, 13}},
 	    {"ParticleMaterial diffusemap 0 glass ", 1, false, false, {120, 45, 45}},
