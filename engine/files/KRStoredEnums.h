@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/files/Record.h"
+
 #include <cstdint>
 
 // Rendering words that files store in a numbering of their own (the KRXP types). The renderer has no counterpart for
@@ -60,3 +62,27 @@ bool KRXPConvertType(const KRPOOL *source, KRXPPOOL *destination, uint32_t count
 bool KRXPConvertType(const KRPRIMITIVETYPE *source, KRXPPRIMITIVETYPE *destination, uint32_t count);
 bool KRXPConvertType(const KRTEXTUREADDRESS *source, KRXPTEXTUREADDRESS *destination, uint32_t count);
 bool KRXPConvertType(const KRTEXTUREFILTERTYPE *source, KRXPTEXTUREFILTERTYPE *destination, uint32_t count);
+
+// A field of a record in its stored numbering: Renumbered<KRXPPOOL>(m_Pool). A value without a counterpart stays.
+template <class Stored, class Value>
+struct RenumberedField
+{
+	void ListFields(Record &record)
+	{
+		auto stored = static_cast<Stored>(value);
+		KRXPConvertType(&value, &stored, 1);
+		record(stored);
+		if (!record.IsLoading() || record.HasFailed())
+			return;
+		value = static_cast<Value>(stored);
+		KRXPConvertType(&stored, &value, 1);
+	}
+
+	Value &value;
+};
+
+template <class Stored, class Value>
+RenumberedField<Stored, Value> Renumbered(Value &value)
+{
+	return {value};
+}

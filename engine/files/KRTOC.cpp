@@ -1,7 +1,7 @@
 #include "engine/files/KRTOC.h"
 
 #include "engine/files/KRFile.h"
-#include "engine/files/KRTypedIO.h"
+#include "engine/files/Record.h"
 
 #include <zlib.h>
 
@@ -28,50 +28,26 @@ bool Unpack(const void *data, uint32_t size, uint32_t unpackedSize, std::vector<
 	return result == Z_OK;
 }
 
-bool KRTOCRecord::Read(KRFile *file)
+void KRTOCRecord::ListFields(Record &record)
 {
-	float version;
-	ReadFloat(file, &version);
-	if (!ReadKRString(file, &name))
-		return false;
-	ReadUInt32(file, &offset);
-	ReadUInt32(file, &size);
-	return ReadUInt32(file, &packing) != 0;
+	record(Version(), KRStringText(name), offset, size, packing);
 }
 
-bool KRTOCRecord::Write(KRFile *file) const
+void KRTOC::ListFields(Record &record)
 {
-	const float version = 1;
-	const uint32_t numbers[] = {offset, size, packing};
-	return WriteFloat(file, &version) != 0 && WriteKRString(file, name) && WriteUInt32(file, numbers, 3) != 0;
+	constexpr uint32_t SMALLEST_RECORD = 20;
+	record(Version(), Counted(m_Records, SMALLEST_RECORD));
 }
 
 bool KRTOC::Read(KRFile *file)
 {
+	if (LoadFields(*file, *this))
+		return true;
 	m_Records.clear();
-	float version;
-	uint32_t count;
-	ReadFloat(file, &version);
-	if (!ReadCount(file, &count, 20))
-		return false;
-	m_Records.resize(count);
-	for (KRTOCRecord &record : m_Records)
-	{
-		if (!record.Read(file))
-		{
-			m_Records.clear();
-			return false;
-		}
-	}
-	return true;
+	return false;
 }
 
-bool KRTOC::Write(KRFile *file) const
+bool KRTOC::Write(KRFile *file)
 {
-	const float version = 1;
-	const uint32_t count = static_cast<uint32_t>(m_Records.size());
-	bool written = WriteFloat(file, &version) != 0 && WriteUInt32(file, &count) != 0;
-	for (const KRTOCRecord &record : m_Records)
-		written = written && record.Write(file);
-	return written;
+	return SaveFields(*file, *this);
 }

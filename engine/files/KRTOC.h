@@ -5,6 +5,7 @@
 #include <vector>
 
 class KRFile;
+class Record;
 
 std::string Pack(const std::string &data); // into a zlib stream
 // Unpacks a zlib stream into at most so many bytes. False, and nothing unpacked, unless all of it comes out.
@@ -21,8 +22,7 @@ struct KRTOCRecord
 	uint32_t size = 0; // as stored
 	uint32_t packing = 0;
 
-	[[nodiscard]] bool Read(KRFile *file);
-	[[nodiscard]] bool Write(KRFile *file) const;
+	void ListFields(Record &record);
 };
 
 // The table of contents of a data block.
@@ -30,7 +30,8 @@ class KRTOC
 {
 public:
 	[[nodiscard]] bool Read(KRFile *file); // a cut table is empty
-	[[nodiscard]] bool Write(KRFile *file) const;
+	[[nodiscard]] bool Write(KRFile *file);
+	void ListFields(Record &record);
 
 	std::vector<KRTOCRecord> m_Records;
 };

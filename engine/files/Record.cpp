@@ -33,6 +33,7 @@ bool Record::TakeRestOfText(std::string &text)
 
 bool Record::TakeBytes(void *bytes, uint32_t size)
 {
+	m_bFailed |= !m_pFile;
 	if (m_bFailed)
 		return false;
 	if (size != 0)
@@ -84,9 +85,15 @@ void Record::Take(float &value)
 bool Record::TakeCount(uint32_t &count, uint32_t smallestElement)
 {
 	Take(count);
-	if (m_bLoading)
-		m_bFailed |= m_pFile ? uint64_t(count) * smallestElement > m_pFile->RemainingSize() : count > m_Text.size();
+	m_bFailed = !HasRoomFor(count, smallestElement);
 	return !m_bFailed;
+}
+
+bool Record::HasRoomFor(uint32_t count, uint32_t smallestElement) const
+{
+	if (m_bFailed || !m_bLoading)
+		return !m_bFailed;
+	return m_pFile ? uint64_t(count) * smallestElement <= m_pFile->RemainingSize() : count <= m_Text.size();
 }
 
 void FixedText::ListFields(Record &record)

@@ -42,6 +42,10 @@ public:
 		m_bBigEndian = before;
 	}
 
+	void Bytes(void *bytes, uint32_t size) { TakeBytes(bytes, size); } // as they lie in memory: for long arrays
+	// Whether the rest of the file can hold so many elements: a damaged count must not cost memory.
+	bool HasRoomFor(uint32_t count, uint32_t smallestElement) const;
+
 	bool IsLoading() const { return m_bLoading; }
 	bool HasFailed() const { return m_bFailed; }
 	void Fail() { m_bFailed = true; } // for a value that cannot be
@@ -103,6 +107,31 @@ private:
 	bool m_bLoading;
 	bool m_bBigEndian = false;
 	bool m_bFailed = false;
+};
+
+// Of what has a ListFields; false for a failure.
+template <class Object>
+bool SaveFields(KRFile &file, Object &object)
+{
+	Record record = Record::Saving(file);
+	object.ListFields(record);
+	return !record.HasFailed();
+}
+
+template <class Object>
+bool LoadFields(KRFile &file, Object &object)
+{
+	Record record = Record::Loading(file);
+	object.ListFields(record);
+	return !record.HasFailed();
+}
+
+// The number that heads a resource's record. There has only ever been one.
+struct Version
+{
+	void ListFields(Record &record) { record(number); }
+
+	float number = 1;
 };
 
 // A text in a field of so many bytes, filled up with zeros. The last of them is always zero.

@@ -20,8 +20,7 @@ constexpr int32_t MAX_ENTRY = 511;   // what the Commander takes as one line
 constexpr float LINE_HEIGHT = 11.2f; // pixels of a 640 x 480 screen
 } // namespace
 
-ConsoleField::ConsoleField(Field *parent, const KRFLOATRECT &bounds)
-    : m_pFont(gXFontManager ? gXFontManager->GetXFont("arial", 12) : nullptr)
+ConsoleField::ConsoleField(Field *parent, const KRFLOATRECT &bounds) : m_pFont(gXFontManager->GetXFont("arial", 12))
 {
 	SetFieldParent(parent);
 	ResizeField(bounds.left, bounds.top, bounds.right - bounds.left, bounds.bottom - bounds.top);
@@ -35,10 +34,9 @@ ConsoleField::ConsoleField(Field *parent, const KRFLOATRECT &bounds)
 
 ConsoleField::~ConsoleField()
 {
-	if (gCommander)
-		gCommander->SetScreen(nullptr);
+	gCommander->SetScreen(nullptr);
 	ReleaseBackground();
-	if (gXFontManager)
+	if (m_pFont)
 		gXFontManager->ReleaseXFont(m_pFont);
 }
 
@@ -86,13 +84,13 @@ void ConsoleField::SetFieldVisible(bool visible)
 void ConsoleField::AcquireBackground()
 {
 	ReleaseBackground();
-	if (!m_sBackground.empty() && gTextureManager)
+	if (!m_sBackground.empty())
 		m_nBackground = gTextureManager->AcquireTexture(m_sBackground.c_str());
 }
 
 void ConsoleField::ReleaseBackground()
 {
-	if (gTextureManager && m_nBackground >= 0)
+	if (m_nBackground >= 0)
 		gTextureManager->ReleaseTexture(m_nBackground);
 	m_nBackground = -1;
 }
@@ -145,7 +143,7 @@ int32_t ConsoleField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, 
 int32_t ConsoleField::FieldRedraw()
 {
 	UseViewport();
-	if (m_nBackground >= 0 && gRenderUtility)
+	if (m_nBackground >= 0)
 		gRenderUtility->DrawScreenSpacePolygon(m_nBackground, nullptr, nullptr, m_nBackgroundColour);
 	const float left = ScaledPixelsToFieldWidth1024x768(Look::MARGIN);
 	float top = 1 - m_fLineHeight * static_cast<float>(m_Lines.size() + 1);

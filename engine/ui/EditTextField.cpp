@@ -221,8 +221,7 @@ int32_t EditTextField::FieldRedraw()
 	const auto fill = [&](float start, float end, uint32_t colour)
 	{
 		const KRFLOATRECT area = {top, start, top + height, end};
-		if (gRenderUtility)
-			gRenderUtility->DrawScreenSpacePolygon(WHITE, nullptr, &area, colour);
+		gRenderUtility->DrawScreenSpacePolygon(WHITE, nullptr, &area, colour);
 	};
 	if (m_bEditing && to > from)
 		fill(from, to, SELECTION);

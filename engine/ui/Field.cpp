@@ -90,8 +90,7 @@ void Field::DeleteLater()
 void Field::Retire()
 {
 	EndLife();
-	if (gCommander)
-		gCommander->UnregisterCommandHandler(this);
+	gCommander->UnregisterCommandHandler(this);
 	for (Field *child : m_Children)
 		child->Retire();
 }
@@ -255,8 +254,7 @@ int32_t Field::FieldRedraw()
 
 void Field::UseViewport() const
 {
-	if (gKRRenderer)
-		gKRRenderer->SetViewport(m_Viewport);
+	gKRRenderer->SetViewport(m_Viewport);
 }
 
 bool Field::SetFieldIdle(uint32_t period, bool on)
@@ -385,7 +383,7 @@ std::string Field::Translate(const char *text, bool isKey)
 
 void Field::Queue(const std::string &line)
 {
-	if (gCommander && !line.empty())
+	if (!line.empty())
 		gCommander->AddEvent(line.c_str());
 }
 
@@ -397,8 +395,7 @@ void Field::TellParent(const char *word) const
 
 void Field::PlayMenuSound(const char *name)
 {
-	if (gAudioManager)
-		gAudioManager->PlaySound(name);
+	gAudioManager->PlaySound(name);
 }
 
 bool Field::LeavePage(int32_t action, const char *backLine)
@@ -421,8 +418,7 @@ uint32_t Field::ReadColour(const Arguments &in)
 
 void Field::ReportFault(const std::string &text, const char *complaint)
 {
-	if (gCommander)
-		gCommander->Report(text, complaint);
+	gCommander->Report(text, complaint);
 }
 
 int32_t Field::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)

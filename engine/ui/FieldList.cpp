@@ -45,13 +45,13 @@ FieldList::FieldList(Field *parent, const char *name, float visibleRows, int32_t
 
 FieldList::~FieldList()
 {
-	if (gXFontManager)
+	if (m_pFont)
 		gXFontManager->ReleaseXFont(m_pFont);
 }
 
 int32_t FieldList::Init()
 {
-	XFont *font = gXFontManager ? gXFontManager->GetXFont(Look::FONT, Look::TEXT_SIZE) : nullptr;
+	XFont *font = gXFontManager->GetXFont(Look::FONT, Look::TEXT_SIZE);
 	InitFieldList(font, false, "guigray", "", "", "tt_scroll_thumb", 0, nullptr, true);
 	if (font)
 	{
@@ -65,7 +65,7 @@ int32_t FieldList::Init()
 void FieldList::InitFieldList(XFont *font, bool, const char *base, const char *less, const char *more,
                               const char *thumb, int32_t, const char *, bool selectable)
 {
-	if (gXFontManager)
+	if (m_pFont)
 	{
 		if (font)
 			gXFontManager->AddRefXFont(font);

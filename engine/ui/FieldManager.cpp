@@ -167,7 +167,7 @@ int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t m
 		gBaseApp->HandleCommand("home", nullptr, 0, nullptr);
 
 	const bool pressed = code < 32 && held >> code & 1;
-	const bool pointerRests = m_bPointerRests || (gVeltraneEngine && !gVeltraneEngine->IsCursorVisible());
+	const bool pointerRests = m_bPointerRests || !gVeltraneEngine->IsCursorVisible();
 	if (pressed && GetMenuAction(code) == MENU_ACCEPT && pointerRests && m_pSelected)
 		return SendMenuAction(MENU_ACCEPT);
 

@@ -67,7 +67,7 @@ bool ImageArray::Read()
 
 void ImageArray::DrawImage(int32_t cell, const KRFLOATRECT &rectangle, uint32_t colour, const KRMATRIX *matrix) const
 {
-	if (m_nTexture >= 0 && cell >= 0 && cell < GetCellCount() && gRenderUtility)
+	if (m_nTexture >= 0 && cell >= 0 && cell < GetCellCount())
 		gRenderUtility->DrawScreenSpacePolygon(m_nTexture, &m_Cells[cell], &rectangle, colour, matrix);
 }
 
@@ -76,7 +76,7 @@ void ImageArray::DrawFrame(int32_t cell, const KRFLOATRECT &rectangle, const KRV
 {
 	if (m_fBorderPixels <= 0)
 		return DrawImage(cell, rectangle, colour);
-	if (m_nTexture < 0 || cell < 0 || cell >= GetCellCount() || !gRenderUtility || !viewport.width || !viewport.height)
+	if (m_nTexture < 0 || cell < 0 || cell >= GetCellCount() || !viewport.width || !viewport.height)
 		return;
 
 	const float across = m_fBorderPixels / 1024 * FieldManager::GetDisplayWidth() * FieldManager::GetWideScreenFactor();

@@ -26,7 +26,7 @@ bool ImageField::LoadImage(const char *name)
 {
 	FreeMemory();
 	const std::string kind = ExtractFileExtension(name);
-	if (gTextureManager && name && *name)
+	if (name && *name)
 		m_nTexture =
 		    gTextureManager->AcquireTexture(RemoveFileExtension(name).c_str(), kind.empty() ? "wtx" : kind.c_str());
 	return m_nTexture >= 0;
@@ -34,7 +34,7 @@ bool ImageField::LoadImage(const char *name)
 
 void ImageField::FreeMemory()
 {
-	if (gTextureManager && m_nTexture >= 0)
+	if (m_nTexture >= 0)
 		gTextureManager->ReleaseTexture(m_nTexture);
 	m_nTexture = -1;
 }
@@ -51,7 +51,7 @@ int32_t ImageField::FieldRedraw()
 		UseViewport();
 		m_pFrame->DrawFrame(0, {0, 0, 1, 1}, GetViewport(), m_nColour);
 	}
-	if (m_nTexture >= 0 && gRenderUtility)
+	if (m_nTexture >= 0)
 	{
 		const float width = m_bKeepsShape ? FieldManager::GetWideScreenFactor() : 1;
 		const KRFLOATRECT place = {0, (1 - width) / 2, 1, (1 + width) / 2};

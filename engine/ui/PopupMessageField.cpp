@@ -125,7 +125,7 @@ void PopupMessageField::PlaceChildren()
 int32_t PopupMessageField::FieldRedraw()
 {
 	PlaceChildren(); // the text field is our maker's to change
-	if (GetFieldParent() && gRenderUtility)
+	if (GetFieldParent())
 	{
 		gKRRenderer->SetViewport(GetFieldParent()->GetViewport());
 		gRenderUtility->DrawScreenSpaceDarkeningPolygon(0.5f, 0.5f, 0.5f, 1);

@@ -39,7 +39,7 @@ TextField::TextField(const char *text, XFont *font, uint32_t colour, uint32_t fo
 
 TextField::~TextField()
 {
-	if (gXFontManager)
+	if (m_pFont)
 		gXFontManager->ReleaseXFont(m_pFont);
 }
 
@@ -52,7 +52,7 @@ int32_t TextField::Init()
 
 bool TextField::SetFont(const char *name, int32_t size)
 {
-	XFont *font = gXFontManager ? gXFontManager->GetXFont(name, size) : nullptr;
+	XFont *font = gXFontManager->GetXFont(name, size);
 	if (!font)
 		return false;
 	gXFontManager->ReleaseXFont(m_pFont);

@@ -17,3 +17,9 @@ int32_t XFontMaterial::SetupPass(uint32_t, int32_t pass, KRAbsoluteTime now)
 	              {{KRKONSTANT_COLOR, 0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
 	return 0;
 }
+
+void XFontMaterial::ListFields(Record &record)
+{
+	BaseMaterial::ListFields(record);
+	record(m_Map);
+}

@@ -8,8 +8,7 @@ class XFontMaterial : public BaseMaterial
 public:
 	explicit XFontMaterial(const char *name = nullptr) : BaseMaterial(12, name) {}
 
-	uint32_t Read(KRFile *file) override { return BaseMaterial::Read(file) && m_Map.Read(file); }
-	uint32_t Write(KRFile *file) const override { return BaseMaterial::Write(file) && m_Map.Write(file); }
+	void ListFields(Record &record) override;
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
 	void SetTexture(int32_t texture) { m_Map.BorrowTexture(texture); } // stays the font's

@@ -1,7 +1,6 @@
 #include "engine/render/geometry/IndexBuffer.h"
 
 #include "engine/files/KRResourceFile.h"
-#include "engine/files/KRTypedIO.h"
 #include "engine/render/KRRenderer.h"
 
 #include <algorithm>
@@ -19,55 +18,35 @@ KRIndexBuffer::KRIndexBuffer(std::vector<uint16_t> indices)
 {
 }
 
-bool KRIndexBuffer::Read(KRResourceFile *file)
+void KRIndexBuffer::ListFields(Record &record)
 {
-	float version = 0;
-	uint32_t count = 0, indexSize = 0;
-	ReadFloat(file, &version);
-	ReadKRFORMAT(file, &m_Format);
-	ReadKRPOOL(file, &m_Pool);
-	ReadUInt32(file, &count);
-	ReadUInt32(file, &indexSize);
-	ReadUInt32(file, &m_dwUsage);
-	ReadUInt32(file, &m_dwUsage2);
-	return !file->WasCut() && ReadIndices(file, count);
-}
+	auto count = static_cast<uint32_t>(m_Indices.size());
+	uint32_t statedSize = m_Format == KRFORMAT_INDEX32 ? 4 : 2; // the format is what counts
+	record(Version(), Renumbered<KRXPFORMAT>(m_Format), Renumbered<KRXPPOOL>(m_Pool), count, statedSize, m_dwUsage,
+	       m_dwUsage2);
 
-bool KRIndexBuffer::ReadIndices(KRResourceFile *file, uint32_t count)
-{
-	bool wide = m_Format == KRFORMAT_INDEX32;
-	if (!wide && m_Format != KRFORMAT_INDEX16)
-		return false;
-	if (uint64_t(count) * (wide ? 4 : 2) > file->RemainingSize())
-		return false;
+	const bool wide = m_Format == KRFORMAT_INDEX32;
+	if ((!wide && m_Format != KRFORMAT_INDEX16) || !record.HasRoomFor(count, wide ? 4 : 2))
+		return record.Fail();
 	m_Indices.resize(count);
 	if (!wide)
-		return ReadUInt16(file, m_Indices.data(), count) == count * 2;
+		return record.Bytes(m_Indices.data(), count * 2);
 
-	std::vector<uint32_t> indices(count);
-	if (ReadUInt32(file, indices.data(), count) != count * 4)
-		return false;
+	std::vector<uint32_t> indices(m_Indices.begin(), m_Indices.end());
+	record.Bytes(indices.data(), count * 4);
 	std::copy(indices.begin(), indices.end(), m_Indices.begin());
-	return std::equal(indices.begin(), indices.end(), m_Indices.begin()); // no index was too large
+	if (!std::equal(indices.begin(), indices.end(), m_Indices.begin())) // an index is too large
+		record.Fail();
+}
+
+bool KRIndexBuffer::Read(KRResourceFile *file)
+{
+	return LoadFields(*file, *this);
 }
 
 bool KRIndexBuffer::Write(KRResourceFile *file)
 {
-	float version = 1;
-	uint32_t count = uint32_t(m_Indices.size());
-	bool wide = m_Format == KRFORMAT_INDEX32;
-	uint32_t indexSize = wide ? 4 : 2;
-	WriteFloat(file, &version);
-	WriteKRFORMAT(file, &m_Format);
-	WriteKRPOOL(file, &m_Pool);
-	WriteUInt32(file, &count);
-	WriteUInt32(file, &indexSize);
-	WriteUInt32(file, &m_dwUsage);
-	WriteUInt32(file, &m_dwUsage2);
-	if (!wide)
-		return WriteUInt16(file, m_Indices.data(), count) == count * 2;
-	std::vector<uint32_t> indices(m_Indices.begin(), m_Indices.end());
-	return WriteUInt32(file, indices.data(), count) == count * 4;
+	return SaveFields(*file, *this);
 }
 
 bool KRIndexBuffer::Push() const

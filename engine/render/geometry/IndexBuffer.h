@@ -16,14 +16,13 @@ public:
 
 	bool Read(KRResourceFile *file) override;
 	bool Write(KRResourceFile *file) override;
+	void ListFields(Record &record);
 
 	bool Push() const; // the next indexed draws take their indices from here; false when there are none
 
 	std::vector<uint16_t> m_Indices;
 
 private:
-	bool ReadIndices(KRResourceFile *file, uint32_t count);
-
 	// Stored with the buffer. Only the format means anything here.
 	KRFORMAT m_Format = KRFORMAT_INDEX16;
 	KRPOOL m_Pool{};

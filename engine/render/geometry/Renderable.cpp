@@ -17,7 +17,6 @@
 namespace
 {
 
-constexpr uint32_t MOST_NAME_BYTES = 1024;
 constexpr uint32_t SMALLEST_RANGE = 28; // bytes of a stored range without a name
 
 constexpr uint32_t SHOW_BOUNDS = 1;
@@ -25,29 +24,11 @@ constexpr uint32_t BOUNDS_COLOR = 0xFFFFFFFF, BOUNDS_FLAGS = 0x180019;
 
 const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_RENDERABLE, KRResourceFile::Make<KRRenderable>);
 
-bool ReadRange(KRResourceFile *file, KRRenderableMaterial &range)
+bool ListRange(Record record, KRRenderableMaterial &range)
 {
-	float version = 0;
-	ReadFloat(file, &version);
-	ReadCharString(file, &range.material, MOST_NAME_BYTES);
-	ReadKRPRIMITIVETYPE(file, &range.type);
-	ReadUInt32(file, &range.startIndex);
-	ReadUInt32(file, &range.indexCount);
-	ReadUInt32(file, &range.minimumVertex);
-	ReadUInt32(file, &range.vertexCount);
-	return !file->WasCut();
-}
-
-bool WriteRange(KRResourceFile *file, const KRRenderableMaterial &range)
-{
-	float version = 1;
-	WriteFloat(file, &version);
-	WriteCharString(file, &range.material, MOST_NAME_BYTES);
-	WriteKRPRIMITIVETYPE(file, &range.type);
-	WriteUInt32(file, &range.startIndex);
-	WriteUInt32(file, &range.indexCount);
-	WriteUInt32(file, &range.minimumVertex);
-	return WriteUInt32(file, &range.vertexCount) == sizeof(uint32_t);
+	record(Version(), CharString(range.material), Renumbered<KRXPPRIMITIVETYPE>(range.type), range.startIndex,
+	       range.indexCount, range.minimumVertex, range.vertexCount);
+	return !record.HasFailed();
 }
 
 } // namespace
@@ -100,7 +81,7 @@ bool KRRenderable::ReadParts(KRResourceFile *file)
 	for (uint32_t i = 0; i < count; ++i)
 	{
 		KRRenderableMaterial range;
-		if (!ReadRange(file, range) || !FitsVertices(range))
+		if (!ListRange(Record::Loading(*file), range) || !FitsVertices(range))
 			return false;
 		AddMaterial(range);
 	}
@@ -125,14 +106,14 @@ bool KRRenderable::Write(KRResourceFile *file)
 	WriteFloat(file, &version);
 	bool written = m_Bounds.Write(file) && m_pVertices->Write(file) && m_pIndices->Write(file) &&
 	               WriteUInt32(file, &count) == sizeof(count);
-	for (const Part &part : m_Parts)
-		written = written && WriteRange(file, part);
+	for (Part &part : m_Parts)
+		written = written && ListRange(Record::Saving(*file), part);
 	return written;
 }
 
 void KRRenderable::AddMaterial(const KRRenderableMaterial &range)
 {
-	int32_t handle = gMaterialManager ? gMaterialManager->LoadMaterial(range.material.c_str()) : -1;
+	int32_t handle = gMaterialManager->LoadMaterial(range.material.c_str());
 	m_Parts.push_back({range, handle, {}});
 }
 

@@ -60,35 +60,28 @@ void KRVertexStream::SetSize(uint32_t elementCount, uint32_t elementSize)
 	GXInitArray(m_Array, m_Data.data(), elementCount, elementSize);
 }
 
+void KRVertexStream::ListFields(Record &record)
+{
+	uint32_t count = m_Array.count, elementSize = m_Array.stride;
+	KRPOOL pool{};
+	record(Version(), count, Renumbered<KRXPPOOL>(pool), elementSize, m_dwUsage, m_dwFormat);
+	if (record.IsLoading())
+	{
+		if (elementSize == 0 || !record.HasRoomFor(count, elementSize))
+			return record.Fail();
+		SetSize(count, elementSize);
+	}
+	record.Bytes(m_Data.data(), static_cast<uint32_t>(m_Data.size()));
+}
+
 bool KRVertexStream::Read(KRResourceFile *file)
 {
-	float version = 0;
-	uint32_t elementCount = 0, elementSize = 0;
-	KRPOOL pool{};
-	ReadFloat(file, &version);
-	ReadUInt32(file, &elementCount);
-	ReadKRPOOL(file, &pool);
-	ReadUInt32(file, &elementSize);
-	ReadUInt32(file, &m_dwUsage);
-	ReadUInt32(file, &m_dwFormat);
-	uint64_t size = uint64_t(elementCount) * elementSize;
-	if (file->WasCut() || !elementSize || size > file->RemainingSize())
-		return false;
-	SetSize(elementCount, elementSize);
-	return ReadBuffer(file, m_Data.data(), uint32_t(size)) == size;
+	return LoadFields(*file, *this);
 }
 
 bool KRVertexStream::Write(KRResourceFile *file)
 {
-	float version = 1;
-	KRPOOL pool{};
-	WriteFloat(file, &version);
-	WriteUInt32(file, &m_Array.count);
-	WriteKRPOOL(file, &pool);
-	WriteUInt32(file, &m_Array.stride);
-	WriteUInt32(file, &m_dwUsage);
-	WriteUInt32(file, &m_dwFormat);
-	return WriteBuffer(file, m_Data.data(), uint32_t(m_Data.size())) == m_Data.size();
+	return SaveFields(*file, *this);
 }
 
 // Files hold whole words, the last byte first.

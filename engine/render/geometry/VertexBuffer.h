@@ -8,6 +8,8 @@
 #include <initializer_list>
 #include <vector>
 
+class Record;
+
 class KRResourceFile;
 
 // What a stream holds, and its place in the vertex buffer. Other types are kept and not drawn with.
@@ -29,6 +31,7 @@ public:
 
 	bool Read(KRResourceFile *file) override;
 	bool Write(KRResourceFile *file) override;
+	void ListFields(Record &record);
 
 	uint32_t GetNumElements() const { return m_Array.count; }
 	uint32_t GetElementSize() const { return m_Array.stride; }

@@ -1,7 +1,6 @@
 #include "engine/render/materials/BaseMaterial.h"
 
-#include "engine/files/KRFile.h"
-#include "engine/files/KRTypedIO.h"
+#include "engine/files/Record.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Numbers.h"
@@ -11,18 +10,9 @@
 
 #include <algorithm>
 
-void KRMaterialShine::Read(KRFile *file)
+void KRMaterialShine::ListFields(Record &record)
 {
-	ReadKRVECTOR3(file, &color);
-	ReadFloat(file, &shininess);
-	ReadFloat(file, &strength);
-}
-
-void KRMaterialShine::Write(KRFile *file) const
-{
-	WriteKRVECTOR3(file, &color);
-	WriteFloat(file, &shininess);
-	WriteFloat(file, &strength);
+	record(color, shininess, strength);
 }
 
 BaseMaterial::BaseMaterial(uint32_t type, const char *name) : m_dwType(type), m_sName(name ? name : "") {}
@@ -159,7 +149,7 @@ const char *BaseMaterial::ParseTexMapChunk(const char *value, const char *end, T
 {
 	std::string name;
 	const char *next = ScanString(ScanUInt32(value, &map.m_dwStage, end), end, name);
-	map.SetTexture(acquire && next && gTextureManager ? gTextureManager->AcquireTexture(name.c_str()) : -1);
+	map.SetTexture(acquire && next ? gTextureManager->AcquireTexture(name.c_str()) : -1);
 	m_pCurrentMap = &map;
 	return next;
 }
@@ -174,34 +164,26 @@ const char *BaseMaterial::SkipTexMapChunk(const char *value, const char *end)
 
 // ---- Binary files
 
+void BaseMaterial::ListFields(Record &record)
+{
+	uint32_t type = m_dwType; // once more; the class stands already
+	record(type, KRStringText(m_sName), m_dwCollisionType, m_dwFlags);
+}
+
 uint32_t BaseMaterial::Read(KRFile *file)
 {
-	if (!file)
+	if (!file || !LoadFields(*file, *this))
 		return 0;
-	uint32_t type; // once more; the class stands already
-	ReadUInt32(file, &type);
-	if (!ReadKRString(file, &m_sName))
-		return 0;
-	ReadUInt32(file, &m_dwCollisionType);
-	ReadUInt32(file, &m_dwFlags);
-
 	// These plants were built with leaves on both sides, and would be drawn twice.
 	for (const char *plant : {"prop_tree", "cypress_", "bza_briteflags"})
 		if (m_sName.starts_with(plant))
 			SetFlag(KRMATERIAL_TWOSIDED, false);
-	return !file->WasCut();
+	return 1;
 }
 
-uint32_t BaseMaterial::Write(KRFile *file) const
+uint32_t BaseMaterial::Write(KRFile *file)
 {
-	if (!file)
-		return 0;
-	WriteUInt32(file, &m_dwType);
-	if (!WriteKRString(file, m_sName))
-		return 0;
-	WriteUInt32(file, &m_dwCollisionType);
-	WriteUInt32(file, &m_dwFlags);
-	return file->Success();
+	return file && SaveFields(*file, *this);
 }
 
 // ---- Drawing

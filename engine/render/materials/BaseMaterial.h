@@ -40,8 +40,7 @@ enum KRRENDERFLAG : uint32_t
 // A material's highlights: kept in its file, and not drawn on this machine.
 struct KRMaterialShine
 {
-	void Read(KRFile *file);
-	void Write(KRFile *file) const;
+	void ListFields(Record &record);
 
 	KRVECTOR3 color{1, 1, 1};
 	float shininess = 0, strength = 0;
@@ -60,8 +59,9 @@ public:
 	// The keys and values of a text material, behind its header
 	void ParseFile(const char *begin, const char *end);
 	// The binary form; 1 for success, 0 without a file or for a damaged one. The type has been read before.
-	virtual uint32_t Read(KRFile *file);
-	virtual uint32_t Write(KRFile *file) const;
+	uint32_t Read(KRFile *file);
+	uint32_t Write(KRFile *file);
+	virtual void ListFields(Record &record);
 
 	// Prepares a pass. Geometry is drawn once for every answer that is not negative, which is the next pass to ask for;
 	// the first is 0.

@@ -62,7 +62,7 @@ void MaterialCollisionTable::LoadTable()
 	            [this](size_t i, const char *name)
 	            {
 		            m_aEntries[i].soundName = name;
-		            m_aEntries[i].sound = gAudioManager ? gAudioManager->GetSoundID(name) : -1;
+		            m_aEntries[i].sound = gAudioManager->GetSoundID(name);
 	            });
 }
 

@@ -1,7 +1,6 @@
 #include "engine/render/materials/NoTexMaterial.h"
 
-#include "engine/files/KRFile.h"
-#include "engine/files/KRTypedIO.h"
+#include "engine/files/Record.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
@@ -18,22 +17,10 @@ const char *NotexMaterial::ParseChunk(const std::string &key, const char *value,
 	return BaseMaterial::ParseChunk(key, value, end);
 }
 
-uint32_t NotexMaterial::Read(KRFile *file)
+void NotexMaterial::ListFields(Record &record)
 {
-	if (!BaseMaterial::Read(file))
-		return 0;
-	ReadKRVECTOR3(file, &m_vDiffuse);
-	m_Shine.Read(file);
-	return !file->WasCut();
-}
-
-uint32_t NotexMaterial::Write(KRFile *file) const
-{
-	if (!BaseMaterial::Write(file))
-		return 0;
-	WriteKRVECTOR3(file, &m_vDiffuse);
-	m_Shine.Write(file);
-	return file->Success();
+	BaseMaterial::ListFields(record);
+	record(m_vDiffuse, m_Shine);
 }
 
 int32_t NotexMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now)

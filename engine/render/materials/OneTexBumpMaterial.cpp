@@ -1,23 +1,13 @@
 #include "engine/render/materials/OneTexBumpMaterial.h"
 
-#include "engine/files/KRFile.h"
+#include "engine/files/Record.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
 
-uint32_t OneTexBumpMaterial::Read(KRFile *file)
+void OneTexBumpMaterial::ListFields(Record &record)
 {
-	if (!BaseMaterial::Read(file) || !m_DiffuseMap.Read(file) || !m_BumpMap.Read(file))
-		return 0;
-	m_Shine.Read(file);
-	return !file->WasCut();
-}
-
-uint32_t OneTexBumpMaterial::Write(KRFile *file) const
-{
-	if (!BaseMaterial::Write(file) || !m_DiffuseMap.Write(file) || !m_BumpMap.Write(file))
-		return 0;
-	m_Shine.Write(file);
-	return file->Success();
+	BaseMaterial::ListFields(record);
+	record(m_DiffuseMap, m_BumpMap, m_Shine);
 }
 
 int32_t OneTexBumpMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now)
@@ -45,24 +35,16 @@ int32_t OneTexBumpMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbso
 	return 1;
 }
 
-uint32_t OneTexBumpGlossMaterial::Read(KRFile *file)
+void OneTexBumpGlossMaterial::ListFields(Record &record)
 {
-	return OneTexBumpMaterial::Read(file) && m_SpecularMap.Read(file);
+	OneTexBumpMaterial::ListFields(record);
+	record(m_SpecularMap);
 }
 
-uint32_t OneTexBumpGlossMaterial::Write(KRFile *file) const
+void OneTexBumpGlossPerpixMaterial::ListFields(Record &record)
 {
-	return OneTexBumpMaterial::Write(file) && m_SpecularMap.Write(file);
-}
-
-uint32_t OneTexBumpGlossPerpixMaterial::Read(KRFile *file)
-{
-	return OneTexBumpMaterial::Read(file) && m_PerPixelMap.Read(file);
-}
-
-uint32_t OneTexBumpGlossPerpixMaterial::Write(KRFile *file) const
-{
-	return OneTexBumpMaterial::Write(file) && m_PerPixelMap.Write(file);
+	OneTexBumpMaterial::ListFields(record);
+	record(m_PerPixelMap);
 }
 
 int32_t OneTexBumpGlossPerpixMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now)

@@ -9,8 +9,7 @@ class OneTexBumpMaterial : public BaseMaterial
 public:
 	explicit OneTexBumpMaterial(const char *name = nullptr) : OneTexBumpMaterial(3, name) {}
 
-	uint32_t Read(KRFile *file) override;
-	uint32_t Write(KRFile *file) const override;
+	void ListFields(Record &record) override;
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
 protected:
@@ -27,8 +26,7 @@ class OneTexBumpGlossMaterial : public OneTexBumpMaterial
 public:
 	explicit OneTexBumpGlossMaterial(const char *name = nullptr) : OneTexBumpMaterial(4, name) {}
 
-	uint32_t Read(KRFile *file) override;
-	uint32_t Write(KRFile *file) const override;
+	void ListFields(Record &record) override;
 
 private:
 	TextureMap m_SpecularMap;
@@ -40,8 +38,7 @@ class OneTexBumpGlossPerpixMaterial : public OneTexBumpMaterial
 public:
 	explicit OneTexBumpGlossPerpixMaterial(const char *name = nullptr) : OneTexBumpMaterial(5, name) {}
 
-	uint32_t Read(KRFile *file) override;
-	uint32_t Write(KRFile *file) const override;
+	void ListFields(Record &record) override;
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
 private:

@@ -1,5 +1,7 @@
 #include "engine/render/materials/OneTexCubeMaterial.h"
 
+#include "engine/files/Record.h"
+
 const char *OneTexCubeMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
 {
 	if (key == "cubemap")
@@ -7,12 +9,8 @@ const char *OneTexCubeMaterial::ParseChunk(const std::string &key, const char *v
 	return OneTexMaterial::ParseChunk(key, value, end);
 }
 
-uint32_t OneTexCubeMaterial::Read(KRFile *file)
+void OneTexCubeMaterial::ListFields(Record &record)
 {
-	return OneTexMaterial::Read(file) && m_CubeMap.Read(file);
-}
-
-uint32_t OneTexCubeMaterial::Write(KRFile *file) const
-{
-	return OneTexMaterial::Write(file) && m_CubeMap.Write(file);
+	OneTexMaterial::ListFields(record);
+	record(m_CubeMap);
 }

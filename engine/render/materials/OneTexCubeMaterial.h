@@ -8,8 +8,7 @@ class OneTexCubeMaterial : public OneTexMaterial
 public:
 	explicit OneTexCubeMaterial(const char *name = nullptr) : OneTexMaterial(6, name) {}
 
-	uint32_t Read(KRFile *file) override;
-	uint32_t Write(KRFile *file) const override;
+	void ListFields(Record &record) override;
 
 protected:
 	const char *ParseChunk(const std::string &key, const char *value, const char *end) override;

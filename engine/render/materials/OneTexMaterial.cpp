@@ -1,6 +1,6 @@
 #include "engine/render/materials/OneTexMaterial.h"
 
-#include "engine/files/KRFile.h"
+#include "engine/files/Record.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
@@ -24,20 +24,10 @@ const char *OneTexMaterial::ParseChunk(const std::string &key, const char *value
 	return BaseMaterial::ParseChunk(key, value, end);
 }
 
-uint32_t OneTexMaterial::Read(KRFile *file)
+void OneTexMaterial::ListFields(Record &record)
 {
-	if (!BaseMaterial::Read(file) || !m_DiffuseMap.Read(file))
-		return 0;
-	m_Shine.Read(file);
-	return !file->WasCut();
-}
-
-uint32_t OneTexMaterial::Write(KRFile *file) const
-{
-	if (!BaseMaterial::Write(file) || !m_DiffuseMap.Write(file))
-		return 0;
-	m_Shine.Write(file);
-	return file->Success();
+	BaseMaterial::ListFields(record);
+	record(m_DiffuseMap, m_Shine);
 }
 
 int32_t OneTexMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now)

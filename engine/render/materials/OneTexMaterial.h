@@ -8,8 +8,7 @@ class OneTexMaterial : public BaseMaterial
 public:
 	explicit OneTexMaterial(const char *name = nullptr) : OneTexMaterial(2, name) {}
 
-	uint32_t Read(KRFile *file) override;
-	uint32_t Write(KRFile *file) const override;
+	void ListFields(Record &record) override;
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
 protected:

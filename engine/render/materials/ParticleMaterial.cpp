@@ -1,7 +1,6 @@
 #include "engine/render/materials/ParticleMaterial.h"
 
-#include "engine/files/KRFile.h"
-#include "engine/files/KRTypedIO.h"
+#include "engine/files/Record.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
 
@@ -29,26 +28,10 @@ const char *ParticleMaterial::ParseChunk(const std::string &key, const char *val
 	return value;
 }
 
-uint32_t ParticleMaterial::Read(KRFile *file)
+void ParticleMaterial::ListFields(Record &record)
 {
-	if (!BaseMaterial::Read(file) || !m_DiffuseMap.Read(file))
-		return 0;
-	ReadUInt32(file, &m_dwKind);
-	ReadBoolean(file, &m_bFire);
-	ReadBoolean(file, &m_bAnimated);
-	ReadBoolean(file, &m_bVelocity);
-	return !file->WasCut();
-}
-
-uint32_t ParticleMaterial::Write(KRFile *file) const
-{
-	if (!BaseMaterial::Write(file) || !m_DiffuseMap.Write(file))
-		return 0;
-	WriteUInt32(file, &m_dwKind);
-	WriteBoolean(file, &m_bFire);
-	WriteBoolean(file, &m_bAnimated);
-	WriteBoolean(file, &m_bVelocity);
-	return file->Success();
+	BaseMaterial::ListFields(record);
+	record(m_DiffuseMap, m_dwKind, m_bFire, m_bAnimated, m_bVelocity);
 }
 
 int32_t ParticleMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now)

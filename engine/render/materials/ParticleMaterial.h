@@ -8,8 +8,7 @@ class ParticleMaterial : public BaseMaterial
 public:
 	explicit ParticleMaterial(const char *name = nullptr) : BaseMaterial(8, name) {}
 
-	uint32_t Read(KRFile *file) override;
-	uint32_t Write(KRFile *file) const override;
+	void ListFields(Record &record) override;
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
 	bool FollowsVelocity() const { return m_bVelocity; } // each particle lies along its way, else it faces the camera

@@ -1,24 +1,13 @@
 #include "engine/render/materials/RenderUtilityMaterial.h"
 
-#include "engine/files/KRFile.h"
-#include "engine/files/KRTypedIO.h"
+#include "engine/files/Record.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
 
-uint32_t RenderUtilityMaterial::Read(KRFile *file)
+void RenderUtilityMaterial::ListFields(Record &record)
 {
-	if (!BaseMaterial::Read(file) || !m_Map.Read(file))
-		return 0;
-	ReadUInt32(file, &m_dwStored);
-	return !file->WasCut();
-}
-
-uint32_t RenderUtilityMaterial::Write(KRFile *file) const
-{
-	if (!BaseMaterial::Write(file) || !m_Map.Write(file))
-		return 0;
-	WriteUInt32(file, &m_dwStored);
-	return file->Success();
+	BaseMaterial::ListFields(record);
+	record(m_Map, m_dwStored);
 }
 
 int32_t RenderUtilityMaterial::SetupPass(uint32_t, int32_t pass, KRAbsoluteTime)

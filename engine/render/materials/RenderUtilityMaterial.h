@@ -9,8 +9,7 @@ class RenderUtilityMaterial : public BaseMaterial
 public:
 	explicit RenderUtilityMaterial(const char *name = nullptr) : BaseMaterial(13, name) {}
 
-	uint32_t Read(KRFile *file) override;
-	uint32_t Write(KRFile *file) const override;
+	void ListFields(Record &record) override;
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
 private:

@@ -1,25 +1,14 @@
 #include "engine/render/materials/ScreenspaceMaterial.h"
 
-#include "engine/files/KRFile.h"
-#include "engine/files/KRTypedIO.h"
+#include "engine/files/Record.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
 #include "engine/render/textures/TextureManager.h"
 
-uint32_t ScreenspaceMaterial::Read(KRFile *file)
+void ScreenspaceMaterial::ListFields(Record &record)
 {
-	if (!BaseMaterial::Read(file) || !m_Map.Read(file))
-		return 0;
-	ReadUInt32(file, &m_dwScreenPolygon);
-	return !file->WasCut();
-}
-
-uint32_t ScreenspaceMaterial::Write(KRFile *file) const
-{
-	if (!BaseMaterial::Write(file) || !m_Map.Write(file))
-		return 0;
-	WriteUInt32(file, &m_dwScreenPolygon);
-	return file->Success();
+	BaseMaterial::ListFields(record);
+	record(m_Map, m_dwScreenPolygon);
 }
 
 void ScreenspaceMaterial::SetTexture(int32_t texture, bool repeats)

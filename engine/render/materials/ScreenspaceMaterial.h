@@ -8,8 +8,7 @@ class ScreenspaceMaterial : public BaseMaterial
 public:
 	explicit ScreenspaceMaterial(const char *name = nullptr) : BaseMaterial(9, name) {}
 
-	uint32_t Read(KRFile *file) override;
-	uint32_t Write(KRFile *file) const override;
+	void ListFields(Record &record) override;
 	// Without a texture, the quad multiplies the picture by the renderer's material colour.
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 

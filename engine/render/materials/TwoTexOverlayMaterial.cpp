@@ -1,6 +1,6 @@
 #include "engine/render/materials/TwoTexOverlayMaterial.h"
 
-#include "engine/files/KRFile.h"
+#include "engine/files/Record.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
 #include "engine/render/materials/MaterialManager.h"
@@ -20,20 +20,10 @@ const char *TwoTexOverlayMaterial::ParseChunk(const std::string &key, const char
 	return BaseMaterial::ParseChunk(key, value, end);
 }
 
-uint32_t TwoTexOverlayMaterial::Read(KRFile *file)
+void TwoTexOverlayMaterial::ListFields(Record &record)
 {
-	if (!BaseMaterial::Read(file) || !m_LowerMap.Read(file) || !m_UpperMap.Read(file))
-		return 0;
-	m_Shine.Read(file);
-	return !file->WasCut();
-}
-
-uint32_t TwoTexOverlayMaterial::Write(KRFile *file) const
-{
-	if (!BaseMaterial::Write(file) || !m_LowerMap.Write(file) || !m_UpperMap.Write(file))
-		return 0;
-	m_Shine.Write(file);
-	return file->Success();
+	BaseMaterial::ListFields(record);
+	record(m_LowerMap, m_UpperMap, m_Shine);
 }
 
 int32_t TwoTexOverlayMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now)

@@ -8,8 +8,7 @@ class TwoTexOverlayMaterial : public BaseMaterial
 public:
 	explicit TwoTexOverlayMaterial(const char *name = nullptr) : BaseMaterial(7, name) {}
 
-	uint32_t Read(KRFile *file) override;
-	uint32_t Write(KRFile *file) const override;
+	void ListFields(Record &record) override;
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
 protected:

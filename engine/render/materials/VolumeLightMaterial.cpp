@@ -1,7 +1,6 @@
 #include "engine/render/materials/VolumeLightMaterial.h"
 
-#include "engine/files/KRFile.h"
-#include "engine/files/KRTypedIO.h"
+#include "engine/files/Record.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
@@ -34,24 +33,10 @@ const char *VolumeLightMaterial::ParseChunk(const std::string &key, const char *
 	return BaseMaterial::ParseChunk(key, value, end);
 }
 
-uint32_t VolumeLightMaterial::Read(KRFile *file)
+void VolumeLightMaterial::ListFields(Record &record)
 {
-	if (!BaseMaterial::Read(file) || !m_DiffuseMap.Read(file) || !m_DustMap.Read(file))
-		return 0;
-	uint32_t reserved;
-	ReadFloat(file, m_aDust, DUST_VALUE_COUNT);
-	ReadUInt32(file, &reserved);
-	return !file->WasCut();
-}
-
-uint32_t VolumeLightMaterial::Write(KRFile *file) const
-{
-	if (!BaseMaterial::Write(file) || !m_DiffuseMap.Write(file) || !m_DustMap.Write(file))
-		return 0;
-	const uint32_t reserved = 0;
-	WriteFloat(file, m_aDust, DUST_VALUE_COUNT);
-	WriteUInt32(file, &reserved);
-	return file->Success();
+	BaseMaterial::ListFields(record);
+	record(m_DiffuseMap, m_DustMap, m_aDust, Padding(4));
 }
 
 int32_t VolumeLightMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now)

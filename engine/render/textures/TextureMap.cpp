@@ -1,7 +1,5 @@
 #include "engine/render/textures/TextureMap.h"
 
-#include "engine/files/KRFile.h"
-#include "engine/files/KRTypedIO.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/render/textures/TextureManager.h"
 
@@ -14,13 +12,12 @@
 namespace
 {
 
-constexpr uint32_t NAME_SIZE = 1024;  // room for a stored name
 constexpr uint32_t MOST_FRAMES = 400; // of one flip-book; no more textures can be loaded at a time
 constexpr size_t LONGEST_BASE_NAME = 64;
 
 int32_t Acquire(const std::string &name)
 {
-	return gTextureManager ? gTextureManager->AcquireTexture(name.c_str()) : -1;
+	return gTextureManager->AcquireTexture(name.c_str());
 }
 
 void Release(int32_t texture)
@@ -29,12 +26,19 @@ void Release(int32_t texture)
 		gTextureManager->ReleaseTexture(texture);
 }
 
-void WriteName(KRFile *file, int32_t texture)
+std::string GetStoredName(int32_t texture)
 {
-	const char *name = gTextureManager ? gTextureManager->GetTextureName(texture) : nullptr;
-	const std::string text = name ? name : "MissingTexture";
-	WriteCharString(file, &text, NAME_SIZE);
+	const char *name = gTextureManager->GetTextureName(texture);
+	return name ? name : "MissingTexture";
 }
+
+// A flip-book's texture, by its name
+struct StoredFrame
+{
+	void ListFields(Record &record) { record(CharString(name)); }
+
+	std::string name;
+};
 
 bool IsDefault(const KRMATRIX &transform)
 {
@@ -56,39 +60,18 @@ void FrameTextureMapAnimator::Clear()
 	m_aFrames.clear();
 }
 
-uint32_t FrameTextureMapAnimator::Read(KRFile *file)
+void FrameTextureMapAnimator::ListFields(Record &record)
 {
-	uint32_t count;
-	if (!file || !ReadCount(file, &count, sizeof(uint32_t)))
-		return 0;
+	std::vector<StoredFrame> frames;
+	for (const int32_t frame : m_aFrames)
+		frames.push_back({GetStoredName(frame)});
+	record(Counted(frames, sizeof(uint32_t)), m_nFinishMode, Padding(4), m_fFrameTime);
+	if (!record.IsLoading() || record.HasFailed())
+		return;
 	Clear();
-	for (uint32_t i = 0; i < count && !file->WasCut(); ++i)
-	{
-		std::string name;
-		ReadCharString(file, &name, NAME_SIZE);
-		m_aFrames.push_back(Acquire(name));
-	}
-	float reserved;
-	ReadSInt32(file, &m_nFinishMode);
-	ReadFloat(file, &reserved);
-	ReadFloat(file, &m_fFrameTime);
+	for (const StoredFrame &frame : frames)
+		m_aFrames.push_back(Acquire(frame.name));
 	m_tStart = KRAbsoluteTime(0);
-	return !file->WasCut();
-}
-
-uint32_t FrameTextureMapAnimator::Write(KRFile *file) const
-{
-	if (!file)
-		return 0;
-	const uint32_t count = uint32_t(m_aFrames.size());
-	const float reserved = 0;
-	WriteUInt32(file, &count);
-	for (int32_t frame : m_aFrames)
-		WriteName(file, frame);
-	WriteSInt32(file, &m_nFinishMode);
-	WriteFloat(file, &reserved);
-	WriteFloat(file, &m_fFrameTime);
-	return file->Success();
 }
 
 void FrameTextureMapAnimator::LoadTextures(uint32_t count, const char *baseName)
@@ -119,67 +102,39 @@ void FrameTextureMapAnimator::UpdateTextureMap(TextureMap &map, KRAbsoluteTime n
 	map.SetTexture(frame);
 }
 
-uint32_t TextureMap::Read(KRFile *file)
+void TextureMap::ListFields(Record &record)
 {
-	bool animated = false, cubeMap = false;
-	ReadBoolean(file, &animated);
-	SetTexture(-1);
-	m_pAnimator.reset();
-	if (animated)
-	{
-		m_pAnimator = std::make_unique<FrameTextureMapAnimator>();
-		if (!m_pAnimator->Read(file))
-			return 0;
-	}
-	else
-	{
-		std::string name;
-		ReadCharString(file, &name, NAME_SIZE);
-		ReadBoolean(file, &cubeMap);
-		if (file->WasCut())
-			return 0;
-		if (!cubeMap)
-			SetTexture(Acquire(name));
-	}
-	float reserved;
-	ReadUInt32(file, &m_dwStage);
-	ReadKRTEXTUREADDRESS(file, m_aAddressModes, 3);
-	ReadKRTEXTUREFILTERTYPE(file, m_aFilterTypes, 3);
-	ReadFloat(file, &m_fMipBias);
-	ReadFloat(file, &reserved);
-	ReadKRVECTOR3(file, &m_vScroll);
-	ReadKRMATRIX(file, &m_Transform);
-	ReadBoolean(file, &m_bUVAnimated);
+	ListPicture(record);
+	record(m_dwStage);
+	for (KRTEXTUREADDRESS &mode : m_aAddressModes)
+		record(Renumbered<KRXPTEXTUREADDRESS>(mode));
+	for (KRTEXTUREFILTERTYPE &filter : m_aFilterTypes)
+		record(Renumbered<KRXPTEXTUREFILTERTYPE>(filter));
+	record(m_fMipBias, Padding(4), m_vScroll, m_Transform, m_bUVAnimated);
+	if (!record.IsLoading())
+		return;
 	m_tScrolled = KRAbsoluteTime(0);
 	m_bDefaultTransform = m_vScroll == KRVECTOR3{} && IsDefault(m_Transform);
-	return !file->WasCut();
 }
 
-uint32_t TextureMap::Write(KRFile *file) const
+// A flip-book, or one texture by its name.
+void TextureMap::ListPicture(Record &record)
 {
-	const bool animated = m_pAnimator != nullptr;
-	WriteBoolean(file, &animated);
+	bool animated = m_pAnimator != nullptr;
+	record(animated);
+	if (record.IsLoading())
+	{
+		SetTexture(-1);
+		m_pAnimator = animated ? std::make_unique<FrameTextureMapAnimator>() : nullptr;
+	}
 	if (animated)
-	{
-		m_pAnimator->Write(file);
-	}
-	else
-	{
-		// A cube map is read back as no texture at all, which is what a map without one needs.
-		const bool cubeMap = m_nTexture < 0;
-		WriteName(file, m_nTexture);
-		WriteBoolean(file, &cubeMap);
-	}
-	const float reserved = 0;
-	WriteUInt32(file, &m_dwStage);
-	WriteKRTEXTUREADDRESS(file, m_aAddressModes, 3);
-	WriteKRTEXTUREFILTERTYPE(file, m_aFilterTypes, 3);
-	WriteFloat(file, &m_fMipBias);
-	WriteFloat(file, &reserved);
-	WriteKRVECTOR3(file, &m_vScroll);
-	WriteKRMATRIX(file, &m_Transform);
-	WriteBoolean(file, &m_bUVAnimated);
-	return file->Success();
+		return record(*m_pAnimator);
+
+	std::string name = GetStoredName(m_nTexture);
+	bool cubeMap = m_nTexture < 0; // it is read back as no texture at all, which is what a map without one needs
+	record(CharString(name), cubeMap);
+	if (record.IsLoading() && !record.HasFailed() && !cubeMap)
+		SetTexture(Acquire(name));
 }
 
 void TextureMap::Hold(int32_t texture, bool ours)

@@ -19,8 +19,7 @@ public:
 	FrameTextureMapAnimator(const FrameTextureMapAnimator &) = delete;
 	FrameTextureMapAnimator &operator=(const FrameTextureMapAnimator &) = delete;
 
-	uint32_t Read(KRFile *file); // 1, or 0 when the file is damaged
-	uint32_t Write(KRFile *file) const;
+	void ListFields(Record &record);
 
 	// Loads "water0000", "water0001" ... when the base name is "water_01" or "water".
 	void LoadTextures(uint32_t count, const char *baseName);
@@ -47,8 +46,7 @@ public:
 	TextureMap(const TextureMap &) = delete;
 	TextureMap &operator=(const TextureMap &) = delete;
 
-	uint32_t Read(KRFile *file); // 1, or 0 when the file is damaged
-	uint32_t Write(KRFile *file) const;
+	void ListFields(Record &record);
 
 	int32_t GetTexture() const { return m_nTexture; }
 	void SetTexture(int32_t texture) { Hold(texture, true); }     // takes over the caller's use
@@ -73,6 +71,7 @@ public:
 	bool m_bUVAnimated = false;
 
 private:
+	void ListPicture(Record &record);
 	void Hold(int32_t texture, bool ours);
 
 	int32_t m_nTexture = -1;

@@ -1,11 +1,9 @@
 #include "engine/ui/ConsoleField.h"
 
 #include "engine/ui/tests/ScreenFixture.h"
-#include "platform/wii/VeltraneEngine.h"
 
 TEST_F(ScreenTest, TheConsoleRunsWhatIsTypedAndBringsItBack)
 {
-	VeltraneEngine engine;
 	auto &console = *new ConsoleField(fields.GetRootField(), {0, 0, 0.76f, 1});
 	console.SetFieldVisible(false);
 	Frame();

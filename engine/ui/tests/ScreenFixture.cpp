@@ -22,6 +22,8 @@ int32_t Listener::HandleCommand(const char *word, Variable **arguments, int32_t 
 
 ScreenTest::ScreenTest() : screen(*new Listener)
 {
+	engine.InitializeRenderer();
+	engine.SetCursorVisible(true);
 	fields.InitFields({0, 0, 1, 1}, "test", 0);
 	screen.SetFieldParent(fields.GetRootField());
 	screen.SetFieldName("screen");

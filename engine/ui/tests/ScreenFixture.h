@@ -1,10 +1,15 @@
 #pragma once
 
 #include "engine/app/BaseApp.h"
+#include "engine/audio/KRAudioManager.h"
 #include "engine/files/KRAssetManager.h"
+#include "engine/render/fonts/XFont.h"
+#include "engine/render/materials/MaterialManager.h"
+#include "engine/render/textures/TextureManager.h"
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 #include "engine/ui/FieldManager.h"
+#include "platform/wii/VeltraneEngine.h"
 
 #include <gtest/gtest.h>
 
@@ -42,7 +47,7 @@ enum : uint32_t
 	BUTTON_RIGHT = 6
 };
 
-// A screen without a picture, with one page over all of it named "screen".
+// A screen with one page over all of it named "screen".
 struct ScreenTest : testing::Test
 {
 	ScreenTest();
@@ -73,6 +78,11 @@ struct ScreenTest : testing::Test
 	TestApplication application;
 	TimeManager clock;
 	KRAssetManager assets{"AssetManager", "libs.txt"};
+	VeltraneEngine engine;
+	TextureManager textures{400, 30};
+	MaterialManager materials{400};
+	XFontManager fonts;
+	KRAudioManager audio;
 	FieldManager fields;
 	Listener &screen;
 	float pointerX = 0, pointerY = 0;

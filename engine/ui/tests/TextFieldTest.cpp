@@ -1,9 +1,8 @@
 #include "engine/ui/TextField.h"
 
-#include "engine/render/fonts/XFont.h"
-#include "engine/render/tests/RenderAssets.h"
-#include "engine/render/textures/TextureManager.h"
+#include "engine/render/KRRenderer.h"
 #include "engine/ui/tests/ScreenFixture.h"
+#include "platform/console/gx.h"
 
 namespace
 {
@@ -12,8 +11,8 @@ struct TextTest : ScreenTest
 	// How far the drawn text keeps from each edge of its field, in pixels
 	KRVIEWPORT GetMargins(Field &field)
 	{
-		picture.m_pRenderer->SetViewport(fields.GetRootField()->GetViewport());
-		picture.m_pRenderer->Clear(true, false);
+		gKRRenderer->SetViewport(fields.GetRootField()->GetViewport());
+		gKRRenderer->Clear(true, false);
 		fields.ProcessFieldRedraw(&field);
 		const KRVIEWPORT &place = field.GetViewport();
 		KRVIEWPORT margins = {place.width, place.height, place.width, place.height};
@@ -28,10 +27,6 @@ struct TextTest : ScreenTest
 				}
 		return margins;
 	}
-
-	TestPicture picture;
-	TextureManager textures{400, 30};
-	XFontManager fonts;
 };
 } // namespace
 

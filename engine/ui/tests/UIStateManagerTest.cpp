@@ -1,5 +1,6 @@
 #include "engine/ui/UIStateManager.h"
 
+#include "engine/foundation/Complaint.h"
 #include "engine/ui/tests/ScreenFixture.h"
 #include "tests/Damage.h"
 
@@ -96,10 +97,11 @@ TEST_F(StateTest, ABrokenStateFileNamesItsLineAndOpensNothing)
 	for (const auto &file : files)
 	{
 		PutAsset("xml", "pages", file.text);
+		ForgetComplaints();
 		testing::internal::CaptureStderr();
 		EXPECT_FALSE(GetUIStateManager()->RunUIState("pages", 18));
 		const std::string log = testing::internal::GetCapturedStderr();
-		EXPECT_NE(log.find("pages.xml, " + file.place), std::string::npos) << log;
+		EXPECT_NE(log.find("pages.xml: " + file.place), std::string::npos) << log;
 		EXPECT_FALSE(GetUIStateManager()->IsUIStateOpen());
 	}
 }

@@ -1,6 +1,7 @@
 #include "tests/GameFixture.h"
 
 #include "engine/audio/KRAudioManager.h"
+#include "engine/foundation/Complaint.h"
 #include "engine/render/fonts/XFont.h"
 #include "engine/settings/KRPreferences.h"
 #include "engine/ui/CrawlerField.h"
@@ -107,6 +108,7 @@ TEST_F(GameTest, BrokenPagesLeaveAWayBack)
 		SCOPED_TRACE(file.text);
 		Game game;
 		game.PutAsset(file.kind, file.name, file.text);
+		ForgetComplaints();
 		testing::internal::CaptureStderr();
 		game.Click("options");
 		EXPECT_NE(testing::internal::GetCapturedStderr().find(file.name), std::string::npos);

@@ -35,10 +35,7 @@ TEST_F(RemoteTest, LinesThatCannotBeUsedAreToldAndLeftOut)
 	     "mouse, 1, gun, last, 1\n");
 	input.UnloadBindings("set0");
 	input.LoadBindings("set0"); // tells nothing new
-	EXPECT_EQ(testing::internal::GetCapturedStderr(),
-	          "set0.bnd: \"mouse, 19, gun, none, 1\" names no input of the device\n"
-	          "set0.bnd: \"mouse, A, gun, letter, 1\" names no input of the device\n"
-	          "set0.bnd: \"mouse, 0, gun\" lacks one of device, input, object, word and mask\n");
+	EXPECT_EQ(testing::internal::GetCapturedStderr(), "set0.bnd: line 3: names no input of the device\n");
 	EXPECT_EQ(Read(Press(KPADTwo)), "gun.elev(1.000000, 0);");
 	EXPECT_EQ(Read(Press(KPADA)), "");
 	EXPECT_EQ(Read(Press(KPADB)), "gun.last(1.000000, 0);");

@@ -1,16 +1,18 @@
 #pragma once
 
-#include "engine/render/textures/TextureManager.h"
 #include "engine/ui/tests/ScreenFixture.h"
 #include "platform/console/kpad.h"
 #include "platform/wii/InputManager.h"
-#include "platform/wii/VeltraneEngine.h"
 #include "platform/wii/WiimoteDevice.h"
 
 // The remote in somebody's hand. The start screen is over.
 struct RemoteTest : ScreenTest
 {
-	RemoteTest() { gWiimoteDevice->m_bPastStartScreen = true; }
+	RemoteTest()
+	{
+		gWiimoteDevice->m_bPastStartScreen = true;
+		engine.SetCursorVisible(false);
+	}
 
 	void Bind(const char *set) // one binding a line, as in an asset
 	{
@@ -39,7 +41,5 @@ struct RemoteTest : ScreenTest
 	static KPADStatus Stick(float x, float y) { return {.stickX = x, .stickY = y}; }
 	static KPADStatus PointAt(float x, float y) { return {.x = x, .y = y}; }
 
-	VeltraneEngine engine;
-	TextureManager textures{10, 10};
 	InputManager input;
 };

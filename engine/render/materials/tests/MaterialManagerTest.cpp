@@ -11,7 +11,7 @@
 namespace
 {
 
-std::string Save(const RenderAssets &assets, const BaseMaterial &material)
+std::string Save(const RenderAssets &assets, BaseMaterial &material)
 {
 	KRFile file("material.mtb", "w");
 	const uint32_t type = material.GetType();
