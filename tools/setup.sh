@@ -1,36 +1,44 @@
-# Read by ./play and ./check: makes sure that what they build with is installed.
-# Says nothing and touches nothing when it is.
+# Read by ./play and ./check: installs what they need, and builds. Says nothing and touches nothing that is in order.
 
-packages="g++ cmake ninja-build ccache mold
+playing="g++ cmake ninja-build ccache mold
 libsdl2-dev zlib1g-dev libtinyxml-dev libjpeg62-turbo-dev libstb-dev libtinygltf-dev nlohmann-json3-dev libbullet-dev
-libgtest-dev libbenchmark-dev liblua5.4-dev fonts-dejavu-core fonts-dejavu-extra espeak-ng
-libgl1-mesa-dri libegl1 libgles2 libgl1 libgbm1"
+fonts-dejavu-core fonts-dejavu-extra espeak-ng libgl1-mesa-dri libgl1"
+# The tests draw without a screen, and the programs in bench/ run beside their rivals.
+checking="libegl1 libgles2 libgbm1 libgtest-dev libbenchmark-dev liblua5.4-dev librecast-dev"
 
-missing=$(for package in $packages; do
-	dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || echo "$package"
-done)
-if [ -n "$missing" ]; then
-	echo "Installing:" $missing
+# provide <packages...>
+provide() {
+	if ! command -v apt-get >/dev/null; then
+		[ -d build ] || printf '%s\n' "This system has no apt. Trying to build with what is there; it takes what Debian calls:" \
+			"$(echo "$@" | fold -s -w 100)" >&2
+		return
+	fi
+	missing=$(for package in "$@"; do
+		dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || echo "$package"
+	done)
+	[ -n "$missing" ] || return 0
+
+	echo "Installing, which may take a few minutes:" $missing
 	as_root=
 	[ "$(id -u)" = 0 ] || as_root="sudo"
-	log=$(mktemp)
-	if ! { $as_root apt-get update && $as_root env DEBIAN_FRONTEND=noninteractive \
-		apt-get install -y --no-install-recommends $missing; } >"$log" 2>&1; then
-		tail -n 20 "$log" >&2
+	if ! { $as_root apt-get update -qq && $as_root env DEBIAN_FRONTEND=noninteractive \
+		apt-get install -q -y --no-install-recommends $missing; }; then
 		echo "These packages could not be installed:" $missing >&2
 		exit 1
 	fi
-	rm -f "$log"
-fi
+}
 
 # build <folder> <build type> <targets...>
 build() {
 	folder=$1 type=$2
 	shift 2
 	mkdir -p "$folder"
-	[ -f "$folder/build.ninja" ] || cmake -G Ninja -S . -B "$folder" -DCMAKE_BUILD_TYPE="$type" >"$folder.log" 2>&1 || {
-		cat "$folder.log" >&2
-		exit 1
-	}
+	if [ ! -f "$folder/build.ninja" ]; then
+		echo "Building for the first time, which takes a few minutes."
+		cmake -G Ninja -S . -B "$folder" -DCMAKE_BUILD_TYPE="$type" >"$folder.log" 2>&1 || {
+			cat "$folder.log" >&2
+			exit 1
+		}
+	fi
 	cmake --build "$folder" --target "$@" || exit 1
 }

@@ -9,7 +9,7 @@ namespace
 {
 
 constexpr uint32_t FIRST_BONE_CONSTANT = 45;
-constexpr uint32_t MOST_BONES = 17;
+[[maybe_unused]] constexpr uint32_t MOST_BONES = 17;
 
 } // namespace
 
