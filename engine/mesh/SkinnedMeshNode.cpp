@@ -56,6 +56,8 @@ Node *SkinnedMeshNode::Duplicate(const char *name, const KRVECTOR3 *offset, Node
 	copy->SetBSRadius(GetBSRadius());
 	copy->SetSphereIntersectFlags(GetSphereIntersectFlags());
 	copy->m_sSkeletonName = m_sSkeletonName;
+	copy->m_PartNames = m_PartNames;
+	copy->m_nChosenSlot = m_nChosenSlot;
 	copy->m_fHipHeight = m_fHipHeight;
 	copy->m_pMesh = m_pMesh ? std::make_unique<SkinnedMultiMesh>(*m_pMesh) : nullptr;
 	if (m_pMesh)
@@ -139,14 +141,16 @@ SkinnedMultiMesh &SkinnedMeshNode::EnsureMesh()
 
 bool SkinnedMeshNode::LoadSkinnedMesh(const char *name)
 {
-	if (!EnsureMesh().LoadSkinnedMesh(name))
-		return false;
 	m_sSkeletonName = name;
-	return true;
+	return EnsureMesh().LoadSkinnedMesh(name);
 }
 
 bool SkinnedMeshNode::LoadMesh(const char *name, int32_t part)
 {
+	if (part < 0 || part >= MultiMesh::MOST_INSTANCES)
+		return false;
+	m_PartNames.resize(std::max<size_t>(m_PartNames.size(), part + 1));
+	m_PartNames[part] = name;
 	if (!EnsureMesh().LoadMesh(name, part))
 		return false;
 	const KRVECTOR3 origin = GetModellingOrigin(*m_pMesh);
@@ -225,6 +229,7 @@ float SkinnedMeshNode::GetAnimationLength(int32_t slot) const
 
 void SkinnedMeshNode::PlaySlot(int32_t slot)
 {
+	m_nChosenSlot = slot;
 	for (bool upper : {false, true})
 		SetAnimations(slot, GetNodeTime(), SCRIPT_BLEND_SECONDS, upper, true, 0);
 }
@@ -241,8 +246,8 @@ void SkinnedMeshNode::PlayClip(const char *name)
 std::string SkinnedMeshNode::DescribeModel() const
 {
 	std::string description = m_sSkeletonName;
-	for (int32_t part = 0; m_pMesh && part < m_pMesh->GetNumInstances(); ++part)
-		description += "," + (m_pMesh->GetMesh(part) ? m_pMesh->GetMesh(part)->GetName() : "");
+	for (const std::string &part : m_PartNames)
+		description += "," + part;
 	return description;
 }
 
@@ -268,7 +273,7 @@ void SkinnedMeshNode::ListChunks(Chunks &chunks)
 	std::string model = DescribeModel();
 	if (chunks.SavedIf(plain && GetNodeFile().empty() && !model.empty(), {CHUNK_MODEL, "model"}, KRStringText(model)))
 		LoadModel(model);
-	int32_t slot = m_pMesh ? m_pMesh->GetLowerBodyCurrentAnimSlot() : SkinnedMultiMesh::NONE;
+	int32_t slot = m_nChosenSlot;
 	if (chunks.SavedIf(plain && slot != SkinnedMultiMesh::NONE, {CHUNK_SLOT, "slot"}, slot))
 		PlaySlot(slot);
 }

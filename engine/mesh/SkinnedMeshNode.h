@@ -55,13 +55,16 @@ protected:
 
 private:
 	SkinnedMultiMesh &EnsureMesh();
-	void GrowBoundingRadius();
 	void PlayClip(const char *name);
 	std::string DescribeModel() const;
 	void LoadModel(const std::string &description);
 	bool RunEvents(); // false when one has deleted the node
 
+	// As they were asked for, found or not: the disc maker saves levels whose models it cannot see.
 	std::string m_sSkeletonName;
+	std::vector<std::string> m_PartNames;
+	int32_t m_nChosenSlot = -1;
+
 	float m_fHipHeight = 0; // that the last move has allowed for: a figure is placed by its feet
 };
 

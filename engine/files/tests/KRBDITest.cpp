@@ -3,6 +3,7 @@
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/KRFile.h"
 #include "engine/files/KRTypedIO.h"
+#include "engine/mesh/MeshManager.h"
 #include "tests/Damage.h"
 #include "tests/TestFolders.h"
 
@@ -15,7 +16,7 @@ std::string WriteIndex(const TestFolders &folders, bool packed, uint32_t stretch
 {
 	const std::string data = "a texta mesh", stored = packed ? Pack(data) : data;
 	KRTOC contents;
-	contents.m_Records = {{"txt/hint.txt", 0, 6, 0}, {"rock.msb", 6, 6 + stretch, 0}, {"rock_FF.msb", 6, 6, 0}};
+	contents.m_Records = {{"txt/hint.txt", 0, 6, 0}, {"quad.msb", 6, 6 + stretch, 0}, {"quad_FF.msb", 6, 6, 0}};
 	const uint32_t storedSize = static_cast<uint32_t>(stored.size());
 	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), packed ? storedSize : 0};
 
@@ -33,8 +34,6 @@ std::unique_ptr<KRBDI> ReadIndex(const std::string &bytes)
 	file.Open(bytes.data(), static_cast<uint32_t>(bytes.size()), "rb", "level.bdi");
 	return std::make_unique<KRBDI>(&file);
 }
-
-int s_nMeshes = 0;
 } // namespace
 
 TEST(KRBDI, ItsAssetsAreFoundWhileItLives)
@@ -46,9 +45,9 @@ TEST(KRBDI, ItsAssetsAreFoundWhileItLives)
 		auto index = ReadIndex(WriteIndex(folders, packed));
 		ASSERT_TRUE(index->Register(-2));
 		const void *text = assets.AcquireAsset("txt", "hint");
-		const void *mesh = assets.AcquireAsset("msb", "Rock");
+		const void *mesh = assets.AcquireAsset("msb", "Quad");
 		index.reset();
-		EXPECT_FALSE(assets.AssetExists("msb", "rock"));
+		EXPECT_FALSE(assets.AssetExists("msb", "quad"));
 		EXPECT_STREQ(static_cast<const char *>(text), "a text");
 		EXPECT_STREQ(static_cast<const char *>(mesh), "a mesh");
 		EXPECT_TRUE(assets.ReleaseAsset(text));
@@ -60,21 +59,16 @@ TEST(KRBDI, ItsAssetsAreFoundWhileItLives)
 TEST(KRBDI, KeepsMeshesUntilAllAreReleased)
 {
 	TestFolders folders;
-	KRBDI::AddKeeper("msb",
-	                 [](const char *) -> std::function<void()>
-	                 {
-		                 ++s_nMeshes;
-		                 return [] { --s_nMeshes; };
-	                 });
+	MeshManager meshes(500); // it needs no file for this one
 	const auto index = ReadIndex(WriteIndex(folders, true));
 	uint32_t record = 0;
 	while (index->BinaryDataShareRecord(record))
 		++record;
 	EXPECT_EQ(record, 3u);
-	EXPECT_EQ(s_nMeshes, 1); // not the text, and not the "_FF" variant
+	EXPECT_EQ(meshes.CountMeshes(), 1u); // nor was there an attempt at the "_FF" variant, without an asset manager
 	KRBDI::BinaryDataReleaseAllShares();
 	KRBDI::BinaryDataReleaseAllShares();
-	EXPECT_EQ(s_nMeshes, 0);
+	EXPECT_EQ(meshes.CountMeshes(), 0u);
 }
 
 TEST(KRBDI, SurvivesDamage)
@@ -88,7 +82,7 @@ TEST(KRBDI, SurvivesDamage)
 		                     {
 			                     const auto index = ReadIndex(bytes);
 			                     index->Register(-2);
-			                     assets.ReleaseAsset(assets.AcquireAsset("msb", "rock"));
+			                     assets.ReleaseAsset(assets.AcquireAsset("msb", "quad"));
 		                     });
 	}
 }

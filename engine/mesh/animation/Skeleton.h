@@ -29,7 +29,7 @@ struct WaitIdleGroup
 
 // What all figures of one kind share. Joints and clips come from a glTF file; the numbers that the game counts on stand
 // in two texts of the same name, so that exporting a model again breaks none of them: bones, halves and hit boxes in
-// the "cob", slots and events in the "seq". docs/models.md tells both.
+// the "cob", slots and events in the "seq". docs/model-files.md tells both.
 class Skeleton
 {
 public:
