@@ -2,6 +2,7 @@
 
 #include "engine/app/BaseAppThreads.h"
 #include "engine/audio/KRAudioManager.h"
+#include "engine/effects/ParticleManager.h"
 #include "engine/files/KRStdio.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/foundation/Random.h"
@@ -20,7 +21,6 @@
 #include "engine/scene/Environment.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/NodeFactory.h"
-#include "engine/scene/effects/ParticleManager.h"
 #include "engine/scene/lights/LightManager.h"
 #include "engine/script/Commander.h"
 #include "engine/script/ScriptManager.h"

@@ -176,6 +176,7 @@ void KRAudioManager::Update()
 		m_pSoundSystem->UpdateVolumes();
 	if (m_MusicVolume.Update(seconds))
 		m_pSoundSystem->SetMusicVolume();
+	m_Ambient.Update(m_vListener);
 	m_pSoundSystem->Update();
 	m_Script.Update();
 	UpdateMenuMusic();
@@ -289,6 +290,7 @@ void KRAudioManager::StopAllSounds(bool stopMusic)
 	if (m_Radio.Stop())
 		m_VolumeScalar.Begin(1);
 	m_Script.Stop();
+	m_Ambient.Clear();
 	if (m_pSoundSystem)
 		m_pSoundSystem->StopAllSounds(stopMusic);
 }
@@ -297,6 +299,41 @@ void KRAudioManager::Pause(bool pause)
 {
 	m_bPaused = pause;
 	m_pSoundSystem->PauseSound(pause);
+}
+
+int32_t KRAudioManager::PlayAmbientSound(const char *name, bool loop)
+{
+	return m_Ambient.Add(GetSoundID(name), loop);
+}
+
+void KRAudioManager::StopAmbientSound(int32_t index)
+{
+	if (AmbientSound *sound = m_Ambient.Find(index))
+		sound->Release();
+}
+
+bool KRAudioManager::IsAmbientSoundPlaying(int32_t index)
+{
+	const AmbientSound *sound = m_Ambient.Find(index);
+	return sound && sound->IsPlaying();
+}
+
+void KRAudioManager::SetAmbientSoundPosition(int32_t index, KRVECTOR3 position)
+{
+	if (AmbientSound *sound = m_Ambient.Find(index))
+		sound->SetPosition(position);
+}
+
+void KRAudioManager::SetAmbientSoundRange(int32_t index, float inner, float outer)
+{
+	if (AmbientSound *sound = m_Ambient.Find(index))
+		sound->SetRange(inner, outer);
+}
+
+void KRAudioManager::SetAmbientSoundVolume(int32_t index, float volume)
+{
+	if (AmbientSound *sound = m_Ambient.Find(index))
+		sound->SetVolume(volume);
 }
 
 uint32_t KRAudioManager::PlayMusic(const char *name, float fade, uint32_t priority, float volume, uint32_t channel)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/audio/AmbientSound.h"
 #include "engine/audio/AudioScript.h"
 #include "engine/audio/Radio.h"
 #include "engine/audio/SoundPlayer.h"
@@ -52,6 +53,14 @@ public:
 	// read.
 	void StopAllSoundsSoon();
 	void Pause(bool pause);
+
+	// Ambient sounds: only the five loudest are heard. An index that is not in use is ignored.
+	[[nodiscard]] int32_t PlayAmbientSound(const char *name, bool loop); // its index; -1 when the table is full
+	void StopAmbientSound(int32_t index);
+	bool IsAmbientSoundPlaying(int32_t index);
+	void SetAmbientSoundPosition(int32_t index, KRVECTOR3 position);
+	void SetAmbientSoundRange(int32_t index, float inner, float outer);
+	void SetAmbientSoundVolume(int32_t index, float volume);
 
 	// Music: a track starts only when its priority is at least that of the one playing. Fades are in seconds.
 	uint32_t PlayMusic(const char *name, float fade, uint32_t priority, float volume, uint32_t channel); // 1: accepted
@@ -108,6 +117,7 @@ private:
 
 	std::unique_ptr<SoundSystem> m_pSoundSystem;
 	Radio m_Radio;
+	AmbientTable m_Ambient;
 	AudioScript m_Script;
 
 	KRVECTOR3 m_vListener;

@@ -1,6 +1,7 @@
 #include "engine/files/KRStdio.h"
 
 #include "engine/files/KRFile.h"
+#include "engine/foundation/Complaint.h"
 #include "engine/foundation/KRMemory.h"
 #include "engine/foundation/KRString.h"
 #include "platform/console/dvd.h"
@@ -67,6 +68,14 @@ uint32_t KRfprintf(KRFile *file, const char *format, ...)
 	const uint32_t written = file->FormatVA(arguments, format);
 	va_end(arguments);
 	return written;
+}
+
+bool WriteTextFile(const std::string &path, const std::string &text)
+{
+	KRFile *file = KRfopen(path.c_str(), "w");
+	if (file)
+		KRfwrite(text.data(), 1, static_cast<uint32_t>(text.size()), file);
+	return (file && KRfclose(file) == 0) || Complain(path, "could not be written");
 }
 
 uint32_t KRFileSize(KRFile *file)

@@ -19,6 +19,8 @@ int32_t KRfeof(KRFile *file); // other than 0 at the end
 uint32_t KRftell(KRFile *file);
 [[gnu::format(printf, 2, 3)]] uint32_t KRfprintf(KRFile *file, const char *format, ...);
 
+bool WriteTextFile(const std::string &path, const std::string &text); // false after a complaint
+
 uint32_t KRFileSize(KRFile *file);
 uint32_t KRFileSize(const char *path);
 // The whole file in one new block, with room before and after it that is filled with zeros; KRfreeWii frees it.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/foundation/KRTime.h"
+
 #include <cstdint>
 
 class KRFile;
@@ -11,6 +13,8 @@ struct SnapshotStream
 	KRFile *pWriting = nullptr;
 	KRFile *pReading = nullptr;
 	uint32_t nObjectChunk = 0x230008; // 0x230009 inside a saved game
+	KRAbsoluteTime tTaken;            // of the snapshot that was read last: what began later is taken back
+	uint32_t nCheckpoint = 0;         // the one that the player is on his way to
 };
 
 inline SnapshotStream gSnapshot;

@@ -81,11 +81,11 @@ bool TextReader::NextLine()
 	return false;
 }
 
-bool TextReader::NextInSection()
+bool TextReader::NextInSection(std::string_view openers)
 {
 	if (!NextLine())
 		return false;
-	if (!SkipBlanks(m_Line).starts_with('['))
+	if (openers.find(SkipBlanks(m_Line).front()) == openers.npos)
 		return true;
 	m_nNext = static_cast<size_t>(m_Line.data() - m_sText.data());
 	--m_nLine;

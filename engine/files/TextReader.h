@@ -26,8 +26,9 @@ public:
 	TextReader &operator=(const TextReader &) = delete;
 
 	// Lines
-	bool NextLine();      // false at the end
-	bool NextInSection(); // false also before a line that begins with "[", which NextLine then gives
+	bool NextLine(); // false at the end
+	// False also before a line that begins with one of these characters, which NextLine then gives.
+	bool NextInSection(std::string_view openers = "[");
 	std::string_view GetLine() const { return m_Line; } // whole, without its end
 	int32_t GetLineNumber() const { return m_nLine; }   // from 1
 	const std::string &GetFileName() const { return m_sFileName; }

@@ -32,6 +32,10 @@ constexpr float Lerp(float from, float to, float share)
 {
 	return from + (to - from) * share;
 }
+constexpr KRCOLORVALUE LerpColor(const KRCOLORVALUE &from, const KRCOLORVALUE &to, float share)
+{
+	return {Lerp(from.r, to.r, share), Lerp(from.g, to.g, share), Lerp(from.b, to.b, share), Lerp(from.a, to.a, share)};
+}
 constexpr KRVECTOR3 Lerp(KRVECTOR3 from, KRVECTOR3 to, float share)
 {
 	return from + (to - from) * share;

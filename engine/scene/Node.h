@@ -9,12 +9,15 @@
 #include <string>
 #include <vector>
 
+class Arguments;
 class BaseCameraNode;
 class Chunks;
 class KRFile;
 class KRSceneContainer;
+class Mesh;
 class Node;
 class Record;
+enum GEOMETRYDECAL_MODE : int32_t;
 
 enum NodeFlag : uint32_t
 {
@@ -180,6 +183,7 @@ public:
 	virtual CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *out); // other is null for terrain
 	virtual void ApplyShockWave(const ShockWaveInfo &) {}
 	virtual void ApplyExplosionForce(const ShockWaveInfo &, float) {} // with its distance from the blast
+	virtual void AddGeometryDecal(Mesh *, int32_t, GEOMETRYDECAL_MODE, const KRMATRIX &) {} // for those that bear marks
 	float GetMass() const { return m_fMass; }
 	virtual void ReportArrival(Node *) {} // somebody has reached the place that this node sent him to
 

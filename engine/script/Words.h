@@ -108,9 +108,15 @@ constexpr ArgumentCount AtMost(int32_t count, WrongCount otherwise = IGNORE)
 
 constexpr auto NO_EFFECT = [](auto &, Arguments) {};
 
-// A row's call that is a function with a name: {"goto", AtLeast(1), CALL<GoTo>}
+// A row's call that is a function or a member with a name: {"goto", AtLeast(1), CALL<GoTo>}
 template <auto FUNCTION>
-constexpr auto CALL = [](auto &handler, Arguments in) { return FUNCTION(handler, in); };
+constexpr auto CALL = [](auto &handler, Arguments in)
+{
+	if constexpr (std::is_member_function_pointer_v<decltype(FUNCTION)>)
+		return (handler.*FUNCTION)(in);
+	else
+		return FUNCTION(handler, in);
+};
 
 // One row. Its call captures nothing, and returns nothing (handled), HANDLED or NOT_HANDLED.
 template <class Handler>

@@ -21,7 +21,8 @@ enum PREF_SOUND_INDEX : uint32_t
 enum PREF_VIDEO_INDEX : uint32_t
 {
 	PREF_VIDEO_BRIGHTNESS = 0,
-	PREF_VIDEO_DETAILS = 15, // 0 leaves out what only decorates
+	PREF_VIDEO_PARTICLES = 13, // 0 none, 1 half as many
+	PREF_VIDEO_DETAILS = 15,   // 0 leaves out what only decorates
 	PREF_VIDEO_SENSITIVITY = 18,
 	PREF_VIDEO_DEAD_ZONE = 19 // of the pointer, like its sensitivity
 };

@@ -34,7 +34,8 @@ enum KRRENDERFLAG : uint32_t
 	KRRENDER_UNATTENUATED = 0x40000, // the geometry's own colour alone
 	KRRENDER_ADDITIVE = 0x80000,
 	KRRENDER_LIGHTMAP = 0x300000, // either bit
-	KRRENDER_NODEPTHTEST = 0x800000
+	KRRENDER_NODEPTHTEST = 0x800000,
+	KRRENDER_VERTEXCOLORS = 0x1000000 // a batch of particles, each in its own colour
 };
 
 // A material's highlights: kept in its file, and not drawn on this machine.

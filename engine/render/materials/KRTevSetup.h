@@ -25,6 +25,7 @@ enum class KRTevSetup : uint32_t
 	Shapes = 17,
 	Bump = 18,
 	BumpLightmap = 19,
+	ParticleBatch = 20,
 };
 
 // The konstant registers, as every material's pass fills them.

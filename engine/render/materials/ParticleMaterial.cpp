@@ -47,8 +47,15 @@ int32_t ParticleMaterial::SetupPass(uint32_t renderFlags, int32_t pass, KRAbsolu
 	renderer.SendRenderStates();
 
 	using enum GXTevInput;
-	SetTevProgram(KRTevSetup::Particle,
-	              {{KRKONSTANT_MASKEDCOLOR, 0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
+	if (renderFlags & KRRENDER_VERTEXCOLORS)
+	{
+		renderer.PushActiveLightEnv(false, false, 0); // a burning lamp would shade the colours
+		SetTevProgram(KRTevSetup::ParticleBatch,
+		              {{KRKONSTANT_MASKEDCOLOR, 0, 0, 0, {ZERO, TEXC, RASC, ZERO}, {ZERO, TEXA, RASA, ZERO}}});
+	}
+	else
+		SetTevProgram(KRTevSetup::Particle,
+		              {{KRKONSTANT_MASKEDCOLOR, 0, 0, NONE, {ZERO, TEXC, KONST, ZERO}, {ZERO, TEXA, KONST, ZERO}}});
 	SetTextureMap(m_DiffuseMap, 0, 0, now);
 	return 1;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/foundation/KRMath.h"
 #include "engine/scene/BoneNode.h"
 
 #include <array>
@@ -37,6 +38,10 @@ public:
 	KRVECTOR3 GetViewVector() const { return m_vView; }
 	KRVECTOR3 GetUpVector() const { return m_vUp; }
 	KRVECTOR3 GetRightVector() const { return m_vRight; }
+	KRMATRIX GetBillboard(KRVECTOR3 position) const // for what faces it: X to the right, Y up, Z towards it
+	{
+		return MatrixFromRows(Cross(m_vUp, -m_vView), m_vUp, -m_vView, position);
+	}
 	float GetSpeed() const { return m_fSpeed; }
 	void SetSpeed(float speed) { m_fSpeed = speed; }
 	static KRMATRIX SetMatFromViewVec(KRVECTOR3 view); // upright, at the origin

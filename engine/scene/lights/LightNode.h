@@ -19,7 +19,8 @@ public:
 	const KRLIGHT &GetLight() const { return m_Light; }
 	void SetDiffuse(const KRCOLORVALUE &color) { m_Light.diffuse = color; }
 	void SetRange(float range);
-	void SetActive(bool active); // a running animation stops and goes on with it
+	void SetAttenuation(KRVECTOR3 factors); // constant, linear, quadratic
+	void SetActive(bool active);            // a running animation stops and goes on with it
 	bool IsActive() const { return m_bActive; }
 	bool IsAmbientLight() const; // the environment's
 
@@ -45,6 +46,8 @@ public:
 	int32_t GetConsoleVariable(const char *name, Variable *variable) override;
 
 private:
+	static constexpr float FIRST_THETA = 0.3926991f, FIRST_PHI = 0.7853981f; // a spot light's cone, in radians
+
 	// Shadows and projection: scripts set these and levels store some, but this machine draws nothing with them.
 	struct Shadows
 	{
@@ -70,9 +73,18 @@ private:
 	void Animate(float seconds);
 	void ShineAs(const LightIntervalInfo &key);
 	void EndRun();
-	void MakeAmbientLight();
+	void ReleaseProjectedTexture();
+	void ListIntervals(Chunks &chunks);
+
+	// The longer script words
+	void AttenuateToRange(Arguments in);
 	void StepAttenuation(KRVECTOR3 choice, bool up);
-	void SetShadowGel(const std::string &first, bool withSecond);
+	void SetAttenuationRates(Arguments in);
+	void BecomeAmbientLight(Arguments in);
+	void SetCone(float theta, float phi);
+	void Project(Arguments in);
+	void SetShadowCaster(Arguments in);
+	void SetShadowGel(Arguments in);
 
 	KRLIGHT m_Light;
 	LightIntervals m_aIntervals;

@@ -82,8 +82,8 @@ private:
 	void RegisterVolume();
 	void WatchThoseInside();
 
-	int32_t m_nSlot = SLOT_NONE;       // in the proximity manager
-	std::vector<std::string> m_Inside; // names, in the order of entry
+	int32_t m_nSlot = SLOT_NONE;        // in the proximity manager
+	std::vector<Handle<Node>> m_Inside; // in the order of entry
 	KRAbsoluteTime m_tLastEvent;
 	std::string m_sTag; // stored only
 };

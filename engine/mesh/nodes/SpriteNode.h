@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/mesh/MeshNode.h"
+
+// A mesh that always faces the camera ("sprite"), whatever its own rotation and scale.
+class SpriteNode : public MeshNode
+{
+public:
+	SpriteNode() { m_nClassMask |= NODECLASS_SPRITE; }
+
+	void RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
+	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override; // only picking
+};
