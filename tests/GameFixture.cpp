@@ -10,7 +10,6 @@
 #include "tests/TestFolders.h"
 
 #include <cstdlib>
-#include <cstring>
 
 FreshStart::FreshStart(uint32_t startPage)
 {
@@ -83,22 +82,22 @@ std::string Game::GetPage() const
 	return app.GetCurrentScreen() ? app.GetCurrentScreen()->GetFieldName() : "";
 }
 
-void Game::PutAsset(const char *kind, const char *name, const char *text)
+void Game::PutAsset(const char *kind, const char *name, std::string_view bytes)
 {
-	const KRURL locator(name, text, static_cast<uint32_t>(strlen(text)), nullptr);
+	const KRURL locator(name, bytes.data(), static_cast<uint32_t>(bytes.size()), nullptr);
 	KRURLIndex *library = new KRURLIndex("test");
 	library->ProvideVolume(kind, "")->AddURL(&locator);
 	gAssetManager->AddInputLibrary(library, -1); // before the disc's
 	library->Release();
 }
 
-GameTest::GameTest()
+NewPlayer::NewPlayer()
     : m_sDisc(getenv("HALVECS_DISC")), m_sEarlierSave(getenv("HALVECS_SAVE")), m_Save(MakeTemporaryFolder())
 {
 	UseFolders(m_sDisc, m_Save);
 }
 
-GameTest::~GameTest()
+NewPlayer::~NewPlayer()
 {
 	UseFolders(m_sDisc, m_sEarlierSave);
 	std::filesystem::remove_all(m_Save);

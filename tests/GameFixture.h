@@ -27,8 +27,8 @@ public:
 	void Run(const std::string &line);                  // a script's
 
 	std::string GetPage() const; // the options page, else the screen
-	// In place of the disc's own. The text must live as long as the game.
-	void PutAsset(const char *kind, const char *name, const char *text);
+	// In place of the disc's own. The bytes must live as long as the game.
+	static void PutAsset(const char *kind, const char *name, std::string_view bytes);
 
 	HalvecsApp app;
 
@@ -39,11 +39,15 @@ private:
 };
 
 // The sample disc, and a player who has never saved
-struct GameTest : testing::Test
+struct NewPlayer
 {
-	GameTest();
-	~GameTest() override;
+	NewPlayer();
+	~NewPlayer();
 
 	const std::string m_sDisc, m_sEarlierSave;
 	const std::filesystem::path m_Save;
+};
+
+struct GameTest : testing::Test, NewPlayer
+{
 };

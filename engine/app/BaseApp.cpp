@@ -17,10 +17,11 @@
 #include "engine/render/materials/MaterialCollisionTable.h"
 #include "engine/render/materials/MaterialManager.h"
 #include "engine/render/textures/TextureManager.h"
-#include "engine/scene/CameraManager.h"
-#include "engine/scene/Environment.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/NodeFactory.h"
+#include "engine/scene/cameras/CameraManager.h"
+#include "engine/scene/cameras/ViewPortField.h"
+#include "engine/scene/level/Environment.h"
 #include "engine/scene/lights/LightManager.h"
 #include "engine/script/Commander.h"
 #include "engine/script/ScriptManager.h"
@@ -338,6 +339,12 @@ void BaseApp::SetInputFocus(Node *focus)
 		m_pInputManager->UnloadBindings(m_pInputFocus->GetName());
 	if (focus)
 		m_pInputManager->LoadBindings(focus->GetName());
+	else if (m_pFocusView)
+	{
+		// The view's come to the top again. It has loaded them itself, and unloads them only once.
+		m_pInputManager->UnloadBindings(m_pFocusView->GetName());
+		m_pInputManager->LoadBindings(m_pFocusView->GetName());
+	}
 	m_pInputFocus = focus;
 }
 
@@ -433,6 +440,22 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 	case FourCC("focu"):
 		SetInputFocus(dynamic_cast<Node *>(m_pCommander->FindCommandHandler(arguments[0]->ConvertToText().c_str())));
 		return 0;
+	case FourCC("farc"):
+		if (m_pFocusView)
+			m_pFocusView->SetFarClip(number(0));
+		return 0;
+	case FourCC("near"):
+		if (m_pFocusView)
+			m_pFocusView->SetNearClip(number(0));
+		return 0;
+	case FourCC("fovx"):
+		if (m_pFocusView)
+			m_pFocusView->SetFOVX(number(0));
+		return 0;
+	case FourCC("fovy"):
+		if (m_pFocusView)
+			m_pFocusView->SetFOVY(number(0));
+		return 0;
 	case FourCC("lang"):
 		if (count >= 1)
 			m_pLanguageStrings->SetLanguage(arguments[0]->ConvertToText().c_str());
@@ -466,11 +489,7 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 		return 0;
 	// Answered, for scripts use them, but there is nothing here that they could change.
 	case FourCC("dere"):
-	case FourCC("farc"):
-	case FourCC("fovx"):
-	case FourCC("fovy"):
 	case FourCC("gamm"):
-	case FourCC("near"):
 	case FourCC("full"):
 	case FourCC("help"):
 	case FourCC("trac"):

@@ -81,7 +81,8 @@ public:
 	void SetListenerOrientation(const KRVECTOR3 *front, const KRVECTOR3 *top);
 	const KRVECTOR3 &GetListenerPosition() const { return m_vListener; }
 	const KRVECTOR3 &GetListenerFront() const { return m_vListenerFront; }
-	void SetEnvironment(uint32_t) {}              // all places sound alike, but for the reverb
+	void SetEnvironment(uint32_t) {} // all places sound alike, but for the reverb
+	void SetReverb(float level) { m_fReverb = level; }
 	float GetReverb() const { return m_fReverb; } // what weapons and voices hand to SoundPlayer::SetReverb
 
 	// The user's volumes, 0 to 1

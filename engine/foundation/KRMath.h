@@ -146,6 +146,10 @@ bool Vec3PerspTransformCoord(KRVECTOR3 *out, const KRVECTOR3 *in, const KRMATRIX
 void PlaneFromPoints(KRPLANE *out, const KRVECTOR3 *p1, const KRVECTOR3 *p2, const KRVECTOR3 *p3);
 void PlaneFromPointNormal(KRPLANE *out, const KRVECTOR3 *point, const KRVECTOR3 *normal); // keeps the normal's length
 void PlaneNormalize(KRPLANE *plane);
+constexpr float SignedDistance(const KRPLANE &plane, KRVECTOR3 point) // in lengths of its normal
+{
+	return plane.a * point.x + plane.b * point.y + plane.c * point.z + plane.d;
+}
 
 // Quaternions
 

@@ -34,6 +34,8 @@ struct KRVECTOR3
 struct KRVECTOR4
 {
 	float x = 0, y = 0, z = 0, w = 0;
+
+	bool operator==(const KRVECTOR4 &other) const = default;
 };
 
 struct KRQUATERNION

@@ -2,18 +2,11 @@
 
 #include "engine/collision/Collision.h"
 #include "engine/mesh/SkinnedMeshNode.h"
+#include "engine/scene/EffectingLight.h"
 
 #include <optional>
 
 class CharacterOBB;
-
-// The light that a character is drawn with, chosen once a frame.
-struct EffectingLight
-{
-	KRVECTOR3 vPosition;
-	KRCOLORVALUE color;
-	float fRange = 0;
-};
 
 // What the physics tells a character about his last move and about what has run into him. He reads and clears it.
 struct CharacterContacts

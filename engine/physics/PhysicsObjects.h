@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/collision/Collision.h"
+#include "engine/collision/NearestContact.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/physics/Dynamics.h"
 #include "engine/physics/PhysicsManager.h"
@@ -133,27 +134,6 @@ struct HitReport
 	TRIANGLE_COLLISION_DATA contact;
 	KRVECTOR3 vVelocity;
 	float fSpeed = 0; // at which the two closed
-};
-
-// Keeps the nearest contact of several sweeps.
-class NearestContact
-{
-public:
-	void Offer(bool hit) // with the result of a sweep that has just filled the record
-	{
-		if (hit && gCollisionData.fraction < m_Nearest.fraction)
-			m_Nearest = gCollisionData;
-	}
-	[[nodiscard]] bool Publish() const // puts it into the record; false when there was none
-	{
-		if (m_Nearest.fraction == NO_CONTACT)
-			return false;
-		gCollisionData = m_Nearest;
-		return true;
-	}
-
-private:
-	TRIANGLE_COLLISION_DATA m_Nearest;
 };
 
 // Sweeps against a node's tree, if its flags allow, and answers in the world.

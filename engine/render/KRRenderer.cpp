@@ -143,13 +143,21 @@ void KRRenderer::SetColorUpdate(bool color)
 
 void KRRenderer::SetViewport(const KRVIEWPORT &viewport)
 {
+	SetScissor(viewport);
 	if (viewport == m_Viewport)
 		return;
 	m_Viewport = viewport;
 	GXSetViewport(float(viewport.x), float(viewport.y), float(viewport.width), float(viewport.height), viewport.minZ,
 	              viewport.maxZ);
-	GXSetScissor(uint32_t(std::max(viewport.x, 0)), uint32_t(std::max(viewport.y, 0)),
-	             uint32_t(std::max(viewport.width, 0)), uint32_t(std::max(viewport.height, 0)));
+}
+
+void KRRenderer::SetScissor(const KRVIEWPORT &area)
+{
+	if (area == m_Scissor)
+		return;
+	m_Scissor = area;
+	GXSetScissor(uint32_t(std::max(area.x, 0)), uint32_t(std::max(area.y, 0)), uint32_t(std::max(area.width, 0)),
+	             uint32_t(std::max(area.height, 0)));
 }
 
 // ---- Transforms

@@ -48,6 +48,7 @@ public:
 	void SetClearColor(uint8_t alpha, uint8_t red, uint8_t green, uint8_t blue); // mind the order
 	void SetColorUpdate(bool color);
 	void SetViewport(const KRVIEWPORT &viewport);
+	void SetScissor(const KRVIEWPORT &area); // draws only there, until the next SetViewport
 	const KRVIEWPORT &GetViewport() const { return m_Viewport; }
 
 	// Transforms. The flag means for world and view: positions only, normals stay as they are; for a texture
@@ -167,6 +168,7 @@ private:
 
 	KRMATRIX m_Projection, m_View, m_World, m_ViewProjection;
 	KRVIEWPORT m_Viewport{0, 0, DISPLAY_WIDTH, DISPLAY_HEIGHT, 0, 1};
+	KRVIEWPORT m_Scissor = m_Viewport;
 	GXColor m_ClearColor;
 
 	std::array<Light, 8> m_Lights;

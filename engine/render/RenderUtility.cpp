@@ -160,6 +160,13 @@ void RenderUtility::DrawScreenSpaceDarkeningPolygon(float red, float green, floa
 	DrawScreenSpacePolygon(-1, nullptr, nullptr, BaseMaterial::ToColorWord({red, green, blue, alpha}));
 }
 
+void RenderUtility::DrawScreenSpaceBrighteningPolygon(uint32_t color)
+{
+	m_pScreenMaterial->SetBrightening(true);
+	DrawScreenSpacePolygon(-1, nullptr, nullptr, color);
+	m_pScreenMaterial->SetBrightening(false);
+}
+
 // ---- In the scene
 
 void RenderUtility::DrawLine(const KRVECTOR3 &from, const KRVECTOR3 &to, uint32_t colorFrom, uint32_t colorTo,

@@ -17,9 +17,17 @@ std::string KeepNameCharacters(std::string text)
 }
 } // namespace
 
+ScriptManager *gScriptManager = nullptr;
+
 ScriptManager::ScriptManager()
 {
 	RegisterAs("smgr");
+	gScriptManager = this;
+}
+
+ScriptManager::~ScriptManager()
+{
+	gScriptManager = nullptr;
 }
 
 int32_t ScriptManager::PreloadScripts(const char *list)

@@ -10,6 +10,7 @@ class ScriptManager : public Manager
 {
 public:
 	ScriptManager();
+	~ScriptManager() override;
 
 	// The list is a text asset with one "name.kind" a line. The number of assets that are now held.
 	int32_t PreloadScripts(const char *list);
@@ -21,3 +22,5 @@ public:
 private:
 	std::vector<Asset> m_Assets;
 };
+
+extern ScriptManager *gScriptManager; // while there is one

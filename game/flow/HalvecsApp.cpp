@@ -49,6 +49,8 @@ HalvecsApp::HalvecsApp()
 HalvecsApp::~HalvecsApp()
 {
 	GetUIStateManager()->CleanUp();
+	if (m_pEnvironment)
+		m_pEnvironment->DumpEnvironment(); // now, for its nodes give back what they hold to the game and its managers
 	gHalvecsApp = nullptr;
 }
 

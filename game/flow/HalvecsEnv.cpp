@@ -1,11 +1,123 @@
 #include "game/flow/HalvecsEnv.h"
 
+#include "engine/app/BaseApp.h"
+#include "engine/files/Chunks.h"
+#include "engine/files/KRAssetManager.h"
+#include "engine/files/KRBDI.h"
+#include "engine/files/SnapshotStream.h"
+#include "engine/physics/PhysicsManager.h"
 #include "engine/render/materials/MaterialManager.h"
+#include "engine/scene/cameras/CameraManager.h"
+#include "engine/scene/level/KRLevelContainer.h"
+#include "engine/scene/level/Sky.h"
 #include "engine/script/TimeManager.h"
+#include "engine/script/Words.h"
+
+namespace
+{
+void RemoveIfTransient(Node &node)
+{
+	const bool transient =
+	    node.IsNodeOfType(NODECLASS_AMMUNITION);
+	if (transient && node.OwnedByOtherNode())
+		node.SetScene(nullptr);
+	else if (transient)
+		delete &node;
+}
+
+void AddSky(HalvecsEnv &world, Arguments in)
+{
+	// Not under the level's own walk over its skies
+	if (world.GetLevel().IsRefreshing())
+		gCommander->AddEvent(("env.loadsky(\"" + in.Text(0) + "\")").c_str());
+	else if (gAssetManager->AssetExists("scc", in.Text(0).c_str()))
+		world.GetLevel().AddSky(std::make_unique<Sky>(in.Text(0).c_str()));
+}
+
+void TurnSkyLayer(HalvecsEnv &world, Arguments in)
+{
+	if (!world.GetLevel().GetSkies().empty())
+		world.GetLevel().GetSkies().front()->SetRotationScale(in.Unsigned(0), in.Number(1));
+}
+} // namespace
+
+HalvecsEnv::HalvecsEnv() = default;
+HalvecsEnv::~HalvecsEnv() = default;
 
 void HalvecsEnv::Refresh(const KRAbsoluteTime &now)
 {
 	gMaterialManager->Refresh(now);
+	if (!gBaseApp->IsWorldHeld())
+		GetLevel().Refresh(now);
+	gPhysicsManager->Refresh(now);
+	gCameraManager->Refresh(now);
 	if (gTimeManager->GetGameTime() == KRAbsoluteTime())
 		gTimeManager->Start(); // the first frame in which the world moves
+}
+
+void HalvecsEnv::RemoveTransientObjects()
+{
+	for (const auto &scene : GetLevel().GetScenes())
+	{
+		scene->ForEachNode(RemoveIfTransient);
+		scene->RemoveDecals();
+	}
+}
+
+// It holds no count of scenes: a snapshot only ever goes back into the level that it came from.
+void HalvecsEnv::ListSnapshot(Record &record)
+{
+	for (const auto &scene : GetLevel().GetScenes())
+	{
+		KRVECTOR4 colour = scene->m_Look.vAttenuationColor;
+		bool on = scene->m_Look.bLightingOn;
+		record.BigEndian(colour);
+		record(on);
+		if (record.IsLoading())
+			scene->m_Look.SetLighting(on, colour);
+	}
+
+	KRFOG fog = GetFog();
+	bool exists = GetFogExists();
+	record(fog.color, exists);
+	record.BigEndian(fog.start, fog.end, 1 / (fog.end - fog.start), 1 / (fog.start - fog.end));
+	SetFogExists(exists);
+	SetFogColor(fog.color);
+	SetFogDistances(fog.start, fog.end);
+}
+
+void HalvecsEnv::SnapshotSave(bool withHeader)
+{
+	if (!gSnapshot.pWriting)
+		return;
+	Record record = Record::Saving(*gSnapshot.pWriting);
+	if (!withHeader)
+		return ListSnapshot(record);
+
+	const ChunkWriter chunk(*gSnapshot.pWriting, gSnapshot.nObjectChunk);
+	std::string name = GetName();
+	record(FixedText(name, STORED_NAME_SIZE));
+	ListSnapshot(record);
+}
+
+void HalvecsEnv::SnapshotRestart()
+{
+	if (!gSnapshot.pReading)
+		return;
+	Record record = Record::Loading(*gSnapshot.pReading);
+	ListSnapshot(record);
+}
+
+int32_t HalvecsEnv::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	static constexpr Word<HalvecsEnv> WORDS[] = {
+	    {Whole("loadsky"), AtLeast(1), CALL<::AddSky>},
+	    {Whole("laptime"), Exactly(2), CALL<TurnSkyLayer>},
+	    {"ssave", ANY, [](auto &world, Arguments) { world.SnapshotSave(true); }},
+	    {"sdelete", ANY, [](auto &world, Arguments) { world.RemoveTransientObjects(); }},
+	    {Whole("debugreticle"), ANY, NO_EFFECT},
+	};
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
+	return Environment::HandleCommand(word, arguments, count, result);
 }

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 
 class ImageArray;
 class TextField;
@@ -53,6 +54,7 @@ public:
 	void ToggleNightvision(bool on) { m_bNightVision = on; }
 	bool HasNightVision() const { return m_bNightVision; }
 	void PushLensEffects(KRLightEnv &lights) override;
+	void RenderFirstPersonGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
 
 	int32_t FieldRedraw() override;
 	int32_t FieldKey(int32_t, int32_t) override { return 1; }
@@ -78,7 +80,7 @@ private:
 	TextField *m_pHint = nullptr;
 	TextField *m_pMessage = nullptr;
 	TextField *m_pTimer = nullptr;
-	KRAbsoluteTime m_tHideHint, m_tHideMessage;
+	std::optional<KRAbsoluteTime> m_tHideHint, m_tHideMessage; // while they are shown
 	uint32_t m_nMessagePriority = NO_MESSAGE;
 
 	std::unique_ptr<ImageArray> m_pActionIcons, m_pHitDirections;

@@ -117,6 +117,15 @@ void KRRenderable::AddMaterial(const KRRenderableMaterial &range)
 	m_Parts.push_back({range, handle, {}});
 }
 
+std::vector<BaseMaterial *> KRRenderable::GetMaterials() const
+{
+	std::vector<BaseMaterial *> materials;
+	for (const Part &part : m_Parts)
+		if (BaseMaterial *material = gMaterialManager->GetMaterialByIndex(part.handle))
+			materials.push_back(material);
+	return materials;
+}
+
 void KRRenderable::SetRefreshCallback(KRCallback *callback)
 {
 	if (callback)

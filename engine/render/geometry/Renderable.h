@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+class BaseMaterial;
 class KRCallback;
 class KRIndexBuffer;
 class KRResourceFile;
@@ -37,8 +38,9 @@ public:
 	bool Write(KRResourceFile *file) override;
 
 	void AddMaterial(const KRRenderableMaterial &range);
-	void SetRefreshCallback(KRCallback *callback); // takes a reference of its own; null for none
-	void Refresh(KRAbsoluteTime time);             // runs the callback
+	std::vector<BaseMaterial *> GetMaterials() const; // of its ranges, where they have one
+	void SetRefreshCallback(KRCallback *callback);    // takes a reference of its own; null for none
+	void Refresh(KRAbsoluteTime time);                // runs the callback
 	void Render(uint32_t flags, const KRMATRIX &matrix, KRAbsoluteTime time);
 
 	KRMATRIX m_Local; // applied before the matrix given to Render

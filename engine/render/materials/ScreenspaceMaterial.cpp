@@ -29,8 +29,8 @@ int32_t ScreenspaceMaterial::SetupPass(uint32_t, int32_t pass, KRAbsoluteTime no
 	else
 	{
 		gTextureManager->SetTexture(0, -2); // white
-		gKRRenderer->SetRenderState(KRRENDERSTATE_SOURCEBLEND, GXBlendZero);
-		gKRRenderer->SetRenderState(KRRENDERSTATE_DESTBLEND, GXBlendColor);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_SOURCEBLEND, m_bBrightens ? GXBlendColor : GXBlendZero);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_DESTBLEND, m_bBrightens ? GXBlendOne : GXBlendColor);
 	}
 	gKRRenderer->SendRenderStates();
 

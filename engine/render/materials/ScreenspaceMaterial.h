@@ -13,8 +13,10 @@ public:
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
 	void SetTexture(int32_t texture, bool repeats = false); // stays the caller's; -1 for none
+	void SetBrightening(bool on) { m_bBrightens = on; }     // without a texture, that product is added to the picture
 
 private:
 	TextureMap m_Map;
+	bool m_bBrightens = false;
 	uint32_t m_dwScreenPolygon = 0; // 1 when the map's transform applies; only files set it
 };

@@ -2,18 +2,12 @@
 
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/BoneNode.h"
+#include "engine/scene/EffectingLight.h"
 
 #include <array>
 
+class Arguments;
 class PortalNode;
-
-// A light as it reaches one node.
-struct EffectingLight
-{
-	KRVECTOR3 vPosition;
-	KRCOLORVALUE color;
-	float fRange = 0;
-};
 
 // The node through which a view sees the world, and the listener of all sounds. Its world matrix has the rows right,
 // view, up and eye. The camera manager owns and refreshes it; its scene only holds it.
@@ -24,15 +18,14 @@ public:
 	~BaseCameraNode() override;
 
 	// What the manager calls when the camera comes into a view, and when it leaves
-	virtual void LoadBindings() {}
+	void LoadBindings();
 	virtual void SetInitialView() {}
-	virtual void UnloadBindings() {}
+	void UnloadBindings();
 	virtual void Follow(BoneNode *) {} // for the kinds that do
 
 	// Where it is and looks
 	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;
 	void JumpTo(const KRMATRIX &world, KRSceneContainer *scene); // through no portal on the way
-	void CheckPortalCrossing() override;
 	int32_t Refresh(KRAbsoluteTime now) override;
 	KRVECTOR3 GetEyePosition() const { return m_vPosition; }
 	KRVECTOR3 GetViewVector() const { return m_vView; }
@@ -65,15 +58,17 @@ public:
 	int32_t GetConsoleVariable(const char *name, Variable *variable) override;
 
 protected:
-	void Look(KRVECTOR3 position, KRVECTOR3 view); // upright; the view must not be vertical
+	void Look(KRVECTOR3 position, KRVECTOR3 view); // upright
+	void StayWith(const Node &followed);           // in its scene, unless just a portal lies between them
+	// "help" with a page above 1 is for the next class in the chain, one page lower.
+	static bool TakesHelpPage(const char *word, Arguments in);
 
 private:
-	static constexpr float UNLOCKED = 999999;
-
-	void SetUpVector();
-	void SetTransformFromVectors();
+	virtual const char *GetBindingSet() const { return nullptr; } // that steers it, if any
+	void TakeVectorsFromTransform();
 	void Shake();
-	void LockAxes(const std::string &axes, KRVECTOR3 values);
+	void FindNearestPortal();
+	void GoTo(Arguments in);
 
 	KRVECTOR3 m_vPosition, m_vRight{1, 0, 0}, m_vView{0, 1, 0}, m_vUp{0, 0, 1};
 	KRVECTOR3 m_vShakeVelocity, m_vShakeAngles;

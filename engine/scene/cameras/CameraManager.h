@@ -25,7 +25,6 @@ public:
 	void SwitchCameras(int32_t view, CameraType type, BoneNode *focus);
 	void SwitchAllAtNextRefresh() { m_bSwitchAll = true; } // those that have a focus node
 	void UpdateCameraScene(BoneNode &node);                // it was put somewhere else: its first-person camera follows
-	void TakeCamerasOutOfLevel();
 	void Refresh(KRAbsoluteTime now);
 
 	void Cleanup() override {}
@@ -40,7 +39,7 @@ private:
 	};
 
 	static std::unique_ptr<BaseCameraNode> AcquireCamera(BoneNode *focus, CameraType type);
-	void ChooseCamera(int32_t view);
+	bool ChooseCamera(int32_t view);
 
 	std::vector<View> m_Views;
 	bool m_bSwitchAll = false;

@@ -6,7 +6,10 @@
 #include "engine/script/Commander.h"
 
 #include <memory>
+#include <optional>
+#include <vector>
 
+class Arguments;
 class KRBDI;
 class KRLevelContainer;
 class KRSceneContainer;
@@ -66,7 +69,7 @@ public:
 	void SetNightVisionView(ViewPortField *view) { m_pNightVisionView = view; } // only while that view is drawn
 	bool WantsDetails() const { return m_bDetails; }                            // what only decorates
 
-	// For scripts
+	// For scripts: EnvironmentScript.cpp
 	CommandHandler *GetFocusHandler() override;
 	CommandHandler *GetCameraHandler() override;
 	void BeginNode(const char *name) override;
@@ -81,8 +84,15 @@ protected:
 	std::unique_ptr<KRBDI> m_pResidentData; // assets that stay in memory as long as the level
 
 private:
+	void AddNodeFromScript(Arguments in);
+	std::string NameOrPending(const std::string &name) const { return name.empty() ? m_sPendingNodeName : name; }
+	std::optional<int32_t> RunNodeWord(const char *word, Arguments in);
+	void Adopt(Node &node, KRSceneContainer *scene);
+	void EmptyLevel();
+
 	std::unique_ptr<KRLevelContainer> m_pLevel;
 	Handle<Node> m_pCurrentNode;
+	std::vector<Handle<Node>> m_NodesWithoutScene; // made while there was none; ours unless they have found one
 	std::string m_sPendingNodeName;
 	Handle<LightNode> m_pAmbientLight;
 	ViewPortField *m_pNightVisionView = nullptr;

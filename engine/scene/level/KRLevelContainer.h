@@ -2,12 +2,13 @@
 
 #include "engine/files/KRResource.h"
 #include "engine/foundation/KRLinkList.h"
+#include "engine/scene/level/Hook.h"
 #include "engine/scene/level/KRVisibility.h"
 
 #include <memory>
 #include <vector>
 
-class KRCallback;
+class BaseCameraNode;
 class Node;
 class Sky;
 
@@ -39,6 +40,8 @@ public:
 	KRSceneContainer *GetScene(const char *name) const;
 	KRSceneContainer *SearchForScene(const char *name) const; // among the skies too
 	KRSceneContainer *GetSceneAt(uint32_t index) const;
+	// Of a point that did not come there through the portals: the smallest scene around it, else the largest of all.
+	KRSceneContainer *GuessScene(KRVECTOR3 point) const;
 	Node *GetNode(const char *name) const;
 	void OperateOnAll(KRLinkListFunctor<Node> &functor);
 
@@ -55,18 +58,17 @@ public:
 	void RenderEverything(ViewPortField &view, KRAbsoluteTime time); // unseen, while loading: see the scene's
 	void DisableRendering(bool disable) { m_bRenderingDisabled = disable; }
 	const KRVisibilityList &GetVisibilityList() const { return m_VisibilityList; } // of the last view
-	void SetRefreshCallback(KRCallback *callback);                                 // both take a reference of their own
-	void AddRenderCallback(KRCallback &callback);
+	void SetRefreshCallback(KRCallback *callback) { m_RefreshHook.Set(callback); }
+	void AddRenderCallback(KRCallback &callback) { m_RenderHooks.emplace_back(&callback); }
 
 private:
-	void RenderParticles(KRAbsoluteTime time);
-	void RenderFirstPerson(ViewPortField &view, KRAbsoluteTime time);
+	void RenderFirstPerson(BaseCameraNode &camera, KRAbsoluteTime time);
 
 	std::vector<std::unique_ptr<KRSceneContainer>> m_Scenes;
 	std::vector<std::unique_ptr<Sky>> m_Skies;
 	KRVisibilityList m_VisibilityList;
-	KRCallback *m_pRefreshCallback = nullptr;
-	std::vector<KRCallback *> m_RenderCallbacks;
+	Hook m_RefreshHook;
+	std::vector<Hook> m_RenderHooks;
 	bool m_bRenderingDisabled = false;
 	bool m_bRefreshing = false;
 };

@@ -1,10 +1,13 @@
 #pragma once
 
 #include "engine/files/KRResource.h"
+#include "engine/foundation/Handle.h"
 #include "engine/foundation/KRBoundingBox.h"
 #include "engine/foundation/KRLinkList.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/render/LightEnvironment.h"
+#include "engine/scene/NodeClass.h"
+#include "engine/scene/level/Hook.h"
 #include "engine/scene/level/KRVisibility.h"
 
 #include <array>
@@ -12,8 +15,8 @@
 #include <vector>
 
 class BaseCameraNode;
+class Chunks;
 class GeometryDecal;
-class KRCallback;
 class KRStringList;
 class KRZone;
 class Mesh;
@@ -51,7 +54,7 @@ struct NodeList
 
 // One scene of a level, such as a street or a room: static geometry, the portals to its neighbours, terrain to collide
 // with, and the nodes that are in it. The static part is an asset of kind "scc"; the rest comes from the scenario.
-class KRSceneContainer : public KRResource
+class KRSceneContainer : public KRResource, public Mortal
 {
 public:
 	static constexpr uint32_t CHUNK_SCENE = 0x10001; // its section of a scenario
@@ -65,10 +68,10 @@ public:
 	// A damaged scene keeps what was whole, says so in the log and answers false.
 	bool Read(KRResourceFile *file) override;
 	bool Write(KRResourceFile *file) override;
-	// What follows the name in the scene's section; the bytes consumed.
-	virtual uint32_t LoadScenario(KRResourceFile *file, uint32_t size);
-	// The whole section; the bytes written. With a list of names, only a scene that stands in it is written.
-	virtual uint32_t SaveScenario(KRResourceFile *file, const KRStringList *names);
+	bool ReadAsset(const char *name);           // false only when there is none
+	virtual void LoadScenario(KRFile &section); // what follows the name, to the end of the file
+	// The whole section. With a list of names, only a scene that stands in it is written.
+	virtual void SaveScenario(KRFile &file, const KRStringList *names = nullptr);
 
 	// What it is made of: KRSceneContainer.cpp
 	void AddZone(std::unique_ptr<KRZone> zone);
@@ -81,6 +84,7 @@ public:
 	const std::vector<std::unique_ptr<OBBTree>> &GetTerrain() const { return m_Terrain; }
 	const std::vector<PortalNode *> &GetPortals() const { return m_Portals; }
 	const KRBoundingBox &GetBounds() const { return m_Bounds; } // in the scene's own space
+	bool IsWithinBounds(KRVECTOR3 point) const;
 
 	// Its place in the level
 	void SetMatrix(const KRMATRIX &matrix, bool moveNodes);
@@ -108,17 +112,17 @@ public:
 
 	// The frame
 	void Refresh(KRAbsoluteTime now);
-	void SetRefreshCallback(KRCallback *callback); // both take a reference of their own; null for none
-	void SetVisibilityBuildCallback(KRCallback *callback);
+	void SetRefreshCallback(KRCallback *callback) { m_RefreshHook.Set(callback); } // null for none
+	void SetVisibilityBuildCallback(KRCallback *callback) { m_VisibilityBuildHook.Set(callback); }
 
 	// A view: KRSceneContainerDrawing.cpp
-	void PrepareVisibility(KRAbsoluteTime time); // runs the callback
+	void PrepareVisibility(KRAbsoluteTime time) { m_VisibilityBuildHook.Run(time); }
 	void BuildVisibility(float key);
 	void Render(uint32_t pass, KRAbsoluteTime time);
-	void RenderNode(Node &node, BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time);
+	static void RenderNode(Node &node, BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time);
 	void RenderFirstPerson(BaseCameraNode &camera, KRAbsoluteTime time);
 	// Draws all of it once, so that no later frame has to wait for a texture or a shader.
-	void RenderEverything(const KRVisibilityClipper &clipper, KRAbsoluteTime time);
+	void RenderEverything(const KRVisibilityClipper &view, KRAbsoluteTime time);
 	virtual void SetDetail(float) {}
 	KRVisibilityClipper &GetClipper() { return m_Clipper; } // as the last view that reached the scene left it
 	const KRVisibilityClipper &GetClipper() const { return m_Clipper; }
@@ -130,12 +134,13 @@ public:
 
 	// Questions: KRSceneContainerQueries.cpp
 	Node *GetNode(const char *name) const; // ignoring case; null when there is none
-	// With a depth of 0 the neighbours are searched too. The masks are class masks.
-	void BuildNodeListInSphere(KRVECTOR3 centre, float radius, NodeList *list, uint64_t include, uint64_t exclude,
-	                           int32_t depth, bool matchAny, bool destructibleOnly);
+	// With a depth of 0 the neighbours are searched too.
+	void BuildNodeListInSphere(KRVECTOR3 centre, float radius, NodeList *list, NodeClassMask include,
+	                           NodeClassMask exclude, int32_t depth, bool matchAny, bool destructibleOnly);
 	// Sweeps within this scene; the nearest contact is left in gCollisionData, in world space. The level's sweeps go
 	// on behind a portal.
-	Node *SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags);
+	Node *SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags,
+	                           NodeClassMask leaveOut = 0);
 	bool SphereIntersectsTerrain(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags);
 	bool SphereIntersectsAnything(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags);
 	bool GetTerrainHeight(KRVECTOR3 point, float *height); // from a little above the point downwards
@@ -157,17 +162,15 @@ private:
 	bool ReadZones(KRResourceFile *file);
 	bool ReadPortals(KRResourceFile *file);
 	void LoadTerrain(const std::string &name);
-	void LoadChunk(KRResourceFile *file, uint32_t number, uint32_t size);
-	Node *CreateStoredNode(KRResourceFile *file, bool fromScript);
-	void SaveLook(KRResourceFile *file) const;
-	void SaveObstacleSpaces(KRResourceFile *file) const;
+	void ListChunks(Chunks &chunks);
+	void LoadNode(KRFile &record, bool fromScript);
+	Node *CreateNodeOfClass(const char *className, const char *name);
 
-	void RefreshNode(Node &node, KRAbsoluteTime now);
-	void ConsiderForDrawing(Node &node);
+	void ChooseNodes();
 	void UseLook();
 	void RenderZones(uint32_t pass, KRAbsoluteTime time);
 	void UseNodeLook();
-	void RenderShadows(KRAbsoluteTime time);
+	void RenderNodes(uint32_t pass, KRAbsoluteTime time);
 	void RenderDecals(uint32_t pass, KRAbsoluteTime time);
 	std::vector<KRSceneContainer *> GetNeighbours() const; // each once
 
@@ -181,14 +184,12 @@ private:
 	KRMATRIX m_Matrix, m_InverseMatrix;
 	KRBoundingBox m_Bounds;
 	KRVECTOR4 m_vStoredZoneAmbient; // as the scenario gave it, so that saving loses no bit
-	KRCallback *m_pRefreshCallback = nullptr;
-	KRCallback *m_pVisibilityBuildCallback = nullptr;
+	Hook m_RefreshHook, m_VisibilityBuildHook;
 
 	// Of the last view
 	KRVisibilityClipper m_Clipper;
 	KRLightEnv m_Lights;
 	std::vector<Node *> m_VisibleNodes; // in the order of drawing; null where one has left since
-	std::vector<Node *> m_ShadowCasters;
 };
 
 template <class Visit>

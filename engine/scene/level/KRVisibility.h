@@ -31,6 +31,8 @@ public:
 	void ClipToPortal(const PortalNode &portal);
 	bool Merge(const KRVisibilityClipper &other); // to the rectangle around both; false when nothing was added
 
+	bool IsEmpty() const { return m_Region.IsEmpty(); }
+
 	// False only for what is surely not seen
 	bool TestVisibility(const KRBoundingBox &box, const KRMATRIX &matrix) const;
 	bool TestVisibility(float size, const KRMATRIX &matrix) const; // the cube from -size to size

@@ -42,7 +42,6 @@ public:
 	[[nodiscard]] bool WriteStatic(KRFile *file) const;
 	const std::string &GetStoredName() const { return m_sStoredName; } // its name in scripts may have a number added
 	void SetStoredName(const char *name) { m_sStoredName = name; }
-	uint32_t SaveScenario(KRFile *file, const char *className = nullptr) override;
 	void ListChunks(Chunks &chunks) override;
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("Port"); }
@@ -51,7 +50,7 @@ public:
 private:
 	void UpdatePlanesAndRadius();
 	void CalculateConstraintPlanes();
-	bool FindCrossing(KRVECTOR3 start, KRVECTOR3 move, float *fraction) const;
+	bool FindCrossing(KRVECTOR3 start, KRVECTOR3 end, float *fraction) const;
 	void Unlink();
 	void Link(PortalNode &other);
 

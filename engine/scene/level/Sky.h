@@ -14,8 +14,8 @@ public:
 	void SetRotationScale(uint32_t layer, float period); // seconds for a full turn, 0 for none
 	void SetDetail(float detail) override;               // below 1, only its first material is drawn
 
-	uint32_t LoadScenario(KRResourceFile *file, uint32_t size) override;
-	uint32_t SaveScenario(KRResourceFile *file, const KRStringList *names) override;
+	void LoadScenario(KRFile &section) override;
+	void SaveScenario(KRFile &file, const KRStringList *names = nullptr) override;
 
 private:
 	class VisibilityBuild;

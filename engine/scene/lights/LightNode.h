@@ -29,7 +29,8 @@ public:
 	bool IsAnimating() const { return m_bAnimating; }
 
 	int32_t EnableProjection(const char *texture); // 0, or 1 for a missing texture and for all but spot lights
-	void Dump(const char *name) const;             // writes "name.txt", a script that makes this light again
+	void ToggleShadowCaster() { m_Shadows.dwCasterBits ^= 1; }
+	void Dump(const char *name) const; // writes "name.txt", a script that makes this light again
 
 	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;
 	bool NeedRefresh() const override { return m_bAnimating || BoneNode::NeedRefresh(); }

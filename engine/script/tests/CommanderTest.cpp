@@ -29,6 +29,23 @@ private:
 	std::unique_ptr<CommandHandler> &m_pVictim;
 };
 
+// Makes its one node when a script says "door.make()".
+class World : public ScriptWorld
+{
+public:
+	explicit World(Recorder &door) : m_door(door) {}
+	CommandHandler *GetFocusHandler() override { return &m_node; }
+	CommandHandler *GetCameraHandler() override { return nullptr; }
+	void BeginNode(const char *name) override { m_node.SetName(name); }
+	Node *FinishNode(const char *) override { return m_door.Take() == "make;" ? &m_node : nullptr; }
+	void MoveToScene(Node &, const char *scene) override { m_sScene = scene; }
+
+	Node m_node;
+	std::string m_sScene;
+
+private:
+	Recorder &m_door;
+};
 } // namespace
 
 TEST_F(ScriptTest, NamesFindTheirHandler)
@@ -92,6 +109,16 @@ TEST_F(ScriptTest, ScriptsComeFromTheDisc)
 	EXPECT_EQ(door.Take(), "say 7 123;show picture;") << "the variant for this machine comes first";
 
 	EXPECT_EQ(commander.LoadNode("lamp", "lamp1"), nullptr); // there is no world yet
+	World world(door);
+	commander.SetWorld(&world);
+	EXPECT_EQ(commander.LoadNode("lamp", "lamp1"), &world.m_node);
+	EXPECT_STREQ(world.m_node.GetName(), "lamp1");
+	EXPECT_EQ(commander.LoadNode("empty", "lamp1"), nullptr);
+	EXPECT_EQ(commander.LoadNode("nobody", "lamp1"), nullptr);
+	commander.ParseCommandLine("loadnode(lamp, lamp2, cellar)");
+	EXPECT_EQ(world.m_sScene, "cellar");
+	EXPECT_EQ(commander.FindCommandHandler("focus.fire"), &world.m_node);
+	commander.SetWorld(nullptr);
 }
 
 TEST_F(ScriptTest, BroadcastsSurviveTheEndOfHandlers)

@@ -1,9 +1,9 @@
 #include "game/flow/HalvecsApp.h"
 
 #include "engine/physics/ProximityManager.h"
-#include "engine/scene/Environment.h"
 #include "engine/scene/Node.h"
 #include "engine/scene/NodeFactory.h"
+#include "engine/scene/level/Environment.h"
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 #include "engine/script/Variable.h"
@@ -225,6 +225,21 @@ TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
 	EXPECT_EQ(run("closemessage", {}), 0);
 }
 
+TEST(HalvecsApp, TheInputFocusEndsWithItsNode)
+{
+	NotedApp app;
+	app.Start();
+	auto soldier = std::make_unique<Node>();
+	soldier->SetName("soldier");
+	gCommander->RegisterCommandHandler(soldier.get());
+	gCommander->ParseCommandLine("app.focus(soldier)");
+	EXPECT_EQ(app.GetInputFocus(), soldier.get());
+	soldier.reset();
+	EXPECT_EQ(app.GetInputFocus(), nullptr);
+	gCommander->ParseCommandLine("app.focus(noted)");
+	EXPECT_EQ(app.GetInputFocus(), nullptr) << "a field cannot have it";
+}
+
 TEST(HalvecsApp, AMessageShowsWhileAControllerIsLost)
 {
 	NotedApp app;
@@ -237,6 +252,16 @@ TEST(HalvecsApp, AMessageShowsWhileAControllerIsLost)
 		gCommander->ParseCommandLine(line);
 		EXPECT_EQ(app.GetPopupMessage() != nullptr, shows) << line;
 	}
+}
+
+TEST(HalvecsApp, NodesAreMadeByTheNameOfTheirClass)
+{
+	RegisterNodeClass("testnode", []() -> Node * { return new Node; });
+	NotedApp app;
+	app.Start();
+	std::unique_ptr<Node> node(app.CreateNodeOfType("testnode"));
+	EXPECT_NE(node, nullptr);
+	EXPECT_EQ(app.CreateNodeOfType("TestNode"), nullptr);
 }
 
 TEST(HalvecsApp, TexturesShrinkWithTheDetailOfTheirCategory)
