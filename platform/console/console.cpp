@@ -50,8 +50,22 @@ struct Buttons
 };
 
 ConsoleInput input;
-Buttons keys, mouseButtons, gamepadButtons;
-SDL_GameController *gamepad = nullptr; // the one in use
+Buttons keys, mouseButtons;
+
+// One for each player. A gamepad stays with its player, whatever becomes of the other.
+struct Gamepad
+{
+	ConsoleGamepad Read()
+	{
+		state.buttons = uint32_t(buttons.Read().to_ulong());
+		return state;
+	}
+
+	SDL_GameController *device = nullptr;
+	Buttons buttons;
+	ConsoleGamepad state;
+} gamepads[2];
+
 std::u32string typed;
 bool writing = false;
 
@@ -127,25 +141,35 @@ void TakeMouseMotion(const SDL_MouseMotionEvent &motion)
 	input.mouseMovedY += float(motion.yrel);
 }
 
-bool IsFromOurGamepad(SDL_JoystickID id)
+Gamepad *FindGamepad(SDL_JoystickID id)
 {
-	return gamepad && gamepad == SDL_GameControllerFromInstanceID(id);
+	const SDL_GameController *device = SDL_GameControllerFromInstanceID(id);
+	for (Gamepad &gamepad : gamepads)
+	{
+		if (device && gamepad.device == device)
+			return &gamepad;
+	}
+	return nullptr;
 }
 
 void TakeGamepad(int device)
 {
-	if (!gamepad)
-		gamepad = SDL_GameControllerOpen(device);
+	if (FindGamepad(SDL_JoystickGetDeviceInstanceID(device)))
+		return;
+	const bool firstHasMouse = std::getenv("HALVECS_GAMEPAD");
+	Gamepad &gamepad = gamepads[firstHasMouse || gamepads[0].device];
+	if (!gamepad.device)
+		gamepad.device = SDL_GameControllerOpen(device);
 }
 
 void DropGamepad(SDL_JoystickID id)
 {
-	if (!IsFromOurGamepad(id))
+	Gamepad *gamepad = FindGamepad(id);
+	if (!gamepad)
 		return;
-	SDL_GameControllerClose(gamepad);
-	gamepad = nullptr;
-	gamepadButtons = {};
-	std::fill(std::begin(input.gamepadAxes), std::end(input.gamepadAxes), 0.0f);
+	SDL_GameControllerClose(gamepad->device);
+	*gamepad = {};
+	input.interrupted |= gamepad == &gamepads[0];
 	for (int i = 0; i < SDL_NumJoysticks(); i++)
 	{
 		if (SDL_IsGameController(i))
@@ -159,6 +183,9 @@ void TakeEvent(const SDL_Event &event)
 	{
 	case SDL_QUIT:
 		OSShutdownSystem();
+		break;
+	case SDL_WINDOWEVENT:
+		input.interrupted |= event.window.event == SDL_WINDOWEVENT_FOCUS_LOST;
 		break;
 	case SDL_KEYDOWN:
 	case SDL_KEYUP:
@@ -184,13 +211,13 @@ void TakeEvent(const SDL_Event &event)
 		DropGamepad(event.cdevice.which);
 		break;
 	case SDL_CONTROLLERAXISMOTION:
-		if (IsFromOurGamepad(event.caxis.which) && event.caxis.axis < std::size(input.gamepadAxes))
-			input.gamepadAxes[event.caxis.axis] = std::max(float(event.caxis.value) / 32767, -1.0f);
+		if (Gamepad *gamepad = FindGamepad(event.caxis.which); gamepad && event.caxis.axis < SDL_CONTROLLER_AXIS_MAX)
+			gamepad->state.axes[event.caxis.axis] = std::max(float(event.caxis.value) / 32767, -1.0f);
 		break;
 	case SDL_CONTROLLERBUTTONDOWN:
 	case SDL_CONTROLLERBUTTONUP:
-		if (IsFromOurGamepad(event.cbutton.which))
-			gamepadButtons.Set(event.cbutton.button, event.type == SDL_CONTROLLERBUTTONDOWN);
+		if (Gamepad *gamepad = FindGamepad(event.cbutton.which))
+			gamepad->buttons.Set(event.cbutton.button, event.type == SDL_CONTROLLERBUTTONDOWN);
 		break;
 	}
 }
@@ -222,6 +249,8 @@ std::string ConsoleCheckSettings()
 	    {"HALVECS_LANGUAGE", "@(en|de|fr|es|it|nl)", "en, de, fr, es, it or nl"},
 	    {"HALVECS_SOUND", "@(mono|stereo)", "mono or stereo"},
 	    {"HALVECS_FIXED_STEP", "1", "1"},
+	    {"HALVECS_GAMEPAD", "2", "2"},
+	    {"HALVECS_NO_DRAWING", "1", "1"},
 	    {"HALVECS_TRACE", "1", "1"},
 	};
 	for (const auto &setting : SETTINGS)
@@ -304,10 +333,16 @@ ConsoleInput ConsoleReadInput()
 	DisplayTakeEvents();
 	input.keys = keys.Read();
 	input.mouseButtons = uint32_t(mouseButtons.Read().to_ulong());
-	input.gamepadButtons = uint32_t(gamepadButtons.Read().to_ulong());
+	input.gamepad = gamepads[0].Read();
 	const ConsoleInput read = input;
 	input.mouseMovedX = input.mouseMovedY = input.wheel = 0;
+	input.interrupted = false;
 	return read;
+}
+
+std::optional<ConsoleGamepad> ConsoleReadSecondGamepad()
+{
+	return gamepads[1].device ? std::optional(gamepads[1].Read()) : std::nullopt;
 }
 
 void ConsoleHoldMouse(bool hold)
@@ -321,11 +356,11 @@ void ConsoleHoldMouse(bool hold)
 	SDL_WarpMouseInWindow(window, width / 2, height / 2);
 }
 
-void ConsoleRumble(bool on)
+void ConsoleRumble(uint32_t player, bool on)
 {
 	constexpr Uint16 STRENGTH = 0xC000;
 	constexpr Uint32 LONGEST = 0xFFFF; // milliseconds; somebody switches it off before
-	if (gamepad)
+	if (SDL_GameController *gamepad = gamepads[player].device)
 		SDL_GameControllerRumble(gamepad, on ? STRENGTH : 0, on ? STRENGTH : 0, on ? LONGEST : 0);
 }
 

@@ -2,6 +2,7 @@
 
 #include <bitset>
 #include <cstdint>
+#include <optional>
 #include <string>
 
 // What stands behind the console's calls on a PC: the process, its window, its clock and its input.
@@ -28,6 +29,16 @@ int64_t Now(); // milliseconds since the program started
 void Advance(int64_t milliseconds);
 } // namespace ConsoleClock
 
+// While dropped, draw calls do nothing and all else goes on: a scripted player is then many times faster. A frame that
+// is to be saved as a picture is drawn all the same.
+void ConsoleDropDrawing(bool drop);
+
+struct ConsoleGamepad
+{
+	float axes[6] = {};   // by SDL_GameControllerAxis, -1..1, y down
+	uint32_t buttons = 0; // bit n is SDL_GameControllerButton n
+};
+
 struct ConsoleInput
 {
 	std::bitset<512> keys;                  // by SDL_Scancode
@@ -35,18 +46,19 @@ struct ConsoleInput
 	float mouseX = 0, mouseY = 0;           // -1..1 over the picture, y down
 	float mouseMovedX = 0, mouseMovedY = 0; // pixels since the last reading
 	float wheel = 0;                        // notches since the last reading, away from the player positive
-	float gamepadAxes[6] = {};              // by SDL_GameControllerAxis, -1..1, y down
-	uint32_t gamepadButtons = 0;            // bit n is SDL_GameControllerButton n
+	ConsoleGamepad gamepad;                 // the first player's
+	bool interrupted = false; // since the last reading the window has lost the focus, or that gamepad was pulled out
 };
 
 // What is held now. A press that was over before anybody looked is reported once.
 ConsoleInput ConsoleReadInput();
+std::optional<ConsoleGamepad> ConsoleReadSecondGamepad(); // nothing while there is none
 
 // Held, the mouse cannot leave the window, and only mouseMoved tells what the player does. Let go, it is in the middle,
 // and not where the last turn has led it.
 void ConsoleHoldMouse(bool hold);
 
-void ConsoleRumble(bool on); // on a gamepad that can
+void ConsoleRumble(uint32_t player, bool on); // 0 or 1, on a gamepad that can
 
 // While a text is written, the keys that write are no buttons. At all other times they are nothing else.
 void ConsoleWriteText(bool on);

@@ -17,6 +17,7 @@ DisplayRect DisplayGetRect();
 bool DisplayIsWide();
 void DisplayTakeEvents(); // from the system into the layer's input; the buttons' callbacks run in here
 uint32_t DisplayFramesShown();
+bool DisplayDropsDrawing(); // in this frame
 
 void DisplayPaint(float brightness); // the frame being drawn, into the window; 0 is black
 void DisplayPictureCopied();         // the next flush shows it

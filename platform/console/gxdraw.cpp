@@ -2,6 +2,8 @@
 
 #include "platform/console/gxstate.h"
 
+#include "platform/console/display.h"
+
 #include <algorithm>
 #include <cassert>
 #include <cstddef>
@@ -177,7 +179,7 @@ void GXDrawIndexed(uint32_t primitive, const uint16_t *indices, uint32_t count)
 		Record(primitive, count, highest);
 		return;
 	}
-	if (ReachesBeyondArrays(highest))
+	if (DisplayDropsDrawing() || ReachesBeyondArrays(highest))
 		return;
 	const uint32_t start = Stream(indices, count * sizeof *indices);
 	SendDrawState(gDrawState);
@@ -197,7 +199,7 @@ void GXDrawSequence(uint32_t primitive, uint32_t first, uint32_t count)
 		Record(primitive, count, first + count - 1);
 		return;
 	}
-	if (ReachesBeyondArrays(first + count - 1))
+	if (DisplayDropsDrawing() || ReachesBeyondArrays(first + count - 1))
 		return;
 	SendDrawState(gDrawState);
 	SendProgram();
@@ -218,7 +220,7 @@ void GXDrawVertices(uint32_t primitive, const GXVertex *vertices, uint32_t count
 		vertices = triangles.data();
 		count = uint32_t(triangles.size());
 	}
-	if (count == 0)
+	if (count == 0 || DisplayDropsDrawing())
 		return;
 	DrawState state = gDrawState;
 	const uint32_t start = Stream(vertices, count * sizeof *vertices);
@@ -255,7 +257,7 @@ void GXCallDisplayList(GXDisplayList &list)
 	}
 	for (const GXDisplayList::Range &range : list.ranges)
 	{
-		if (ReachesBeyondArrays(range.highestIndex))
+		if (DisplayDropsDrawing() || ReachesBeyondArrays(range.highestIndex))
 			continue;
 		SendDrawState(gDrawState);
 		SendProgram();

@@ -159,8 +159,10 @@ void GXSetCopyFilter(const uint8_t (&weights)[7])
 
 void GXCopyDisp()
 {
-	DisplayPaint(copyBrightness);
 	DisplayPictureCopied();
+	if (DisplayDropsDrawing())
+		return; // the frame is as clear as it was
+	DisplayPaint(copyBrightness);
 	BeginFrame();
 }
 

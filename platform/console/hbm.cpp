@@ -2,7 +2,6 @@
 #include "platform/console/kpad.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace
 {
@@ -13,7 +12,6 @@ struct Menu
 {
 	int32_t selected = HBMClose;
 	float x = 0, y = 0; // of the pointer
-	bool stickHeld = false;
 } menu;
 
 int32_t FindButtonAt(float x, float y)
@@ -27,19 +25,10 @@ int32_t FindButtonAt(float x, float y)
 	return -1;
 }
 
-bool IsStickHeld(const KPADStatus &remote)
-{
-	return std::abs(remote.stickY) > 0.5f;
-}
-
-// Where the player steps with buttons or stick: -1 up, 1 down
+// Where the player steps: -1 up, 1 down
 int32_t GetStep(const KPADStatus &remote)
 {
-	const bool pushed = IsStickHeld(remote) && !menu.stickHeld;
-	menu.stickHeld = IsStickHeld(remote);
-	if (remote.pressed == KPADUp || (pushed && remote.stickY > 0))
-		return -1;
-	return remote.pressed == KPADDown || pushed;
+	return remote.pressed == KPADUp ? -1 : remote.pressed == KPADDown;
 }
 
 } // namespace
@@ -47,7 +36,7 @@ int32_t GetStep(const KPADStatus &remote)
 // A pointer that happens to rest on a button does not select it.
 void HBMCreate(const KPADStatus &remote)
 {
-	menu = {HBMClose, remote.x, remote.y, IsStickHeld(remote)};
+	menu = {HBMClose, remote.x, remote.y};
 }
 
 HBMPlace HBMGetPlace(int32_t button)

@@ -4,7 +4,7 @@
 #include <vector>
 
 // The remotes as the game reads them. The first is the player's mouse, keys and gamepad in one; the README says which
-// is which. There is no second one, but tests feed samples for both.
+// is which. The second is a second gamepad. Tests may feed samples for both.
 
 enum KPADButton : uint32_t
 {
@@ -21,6 +21,23 @@ enum KPADButton : uint32_t
 	KPADZ = 0x2000, // this and the next are the nunchuk's
 	KPADC = 0x4000,
 	KPADHome = 0x8000,
+
+	// What a PC has beyond the remote, only while the player aims
+	KPADLeanLeft = 1 << 16,
+	KPADLeanRight = 1 << 17,
+	KPADLieDown = 1 << 18,
+	KPADSneak = 1 << 19,
+	KPADMelee = 1 << 20,
+	KPADGoThere = 1 << 21,
+	KPADRifle = 1 << 22,
+	KPADOtherRifle = 1 << 23,
+	KPADLauncher = 1 << 24,
+	KPADFrag = 1 << 25,
+	KPADSmoke = 1 << 26,
+	KPADMate1 = 1 << 27,
+	KPADMate2 = 1 << 28,
+	KPADMate3 = 1 << 29,
+	KPADAllMates = 1 << 30,
 };
 
 struct KPADStatus
@@ -39,14 +56,16 @@ struct KPADStatus
 	float stickX = 0, stickY = 0; // -1..1, y up
 	float stickAccelerationSpeed = 0;
 
-	float mouseX = 0, mouseY = 0; // while it aims: the mouse's way since the last sample, in pixels, y down
-	float wheel = 0;              // notches since the last sample
+	float mouseX = 0,
+	      mouseY = 0; // while it aims: the way of mouse and right stick since the last sample, in counts, y down
+	float wheel = 0;  // notches since the last sample
 };
 
 void KPADReset(); // nothing is held, and nothing that was fed is left
 
 // While the player aims, the pointer rests in the middle and a mouse tells its way instead, which no window's edge
-// stops. Keys and buttons then mean what they do in play, those that are down already excepted.
+// stops. Keys and buttons then mean what they do in play, those that are down already excepted. At other times the
+// stick rests, and what would walk is the directional pad.
 void KPADSetAiming(bool aiming);
 
 // Returns the number of new samples, the newest first. The status is 0, -1 when there is nothing new, or -2 without

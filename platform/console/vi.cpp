@@ -41,6 +41,7 @@ float shape = 1; // the picture's width by its height
 bool black = true;
 bool pictureCopied = false;
 uint32_t framesShown = 0;
+bool dropsDrawing = std::getenv("HALVECS_NO_DRAWING");
 std::vector<FrameText> shots; // files to write
 uint64_t frameDue = 0;        // in SDL's performance counts
 
@@ -160,6 +161,17 @@ std::vector<FrameText> DisplayReadPlan(const char *variable, char separator)
 	return plan;
 }
 
+void ConsoleDropDrawing(bool drop)
+{
+	dropsDrawing = drop;
+}
+
+bool DisplayDropsDrawing()
+{
+	const auto isNext = [](const FrameText &shot) { return shot.frame == framesShown + 1; };
+	return dropsDrawing && std::none_of(shots.begin(), shots.end(), isNext);
+}
+
 void VIInit()
 {
 	black = true;
@@ -203,7 +215,8 @@ void VIFlush()
 				SaveShot(shot.text);
 		}
 	}
-	SDL_GL_SwapWindow(window);
+	if (!dropsDrawing)
+		SDL_GL_SwapWindow(window);
 	VIWaitForRetrace();
 }
 

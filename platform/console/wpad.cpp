@@ -3,6 +3,5 @@
 
 void WPADControlMotor(uint32_t channel, bool on)
 {
-	if (channel == 0)
-		ConsoleRumble(on);
+	ConsoleRumble(channel, on);
 }

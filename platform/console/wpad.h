@@ -2,5 +2,5 @@
 
 #include <cstdint>
 
-// The remote's motor: a gamepad that can rumble stands in for the first remote's.
+// The motor of remote 0 or 1: that player's gamepad stands in for it, if it can rumble.
 void WPADControlMotor(uint32_t channel, bool on);

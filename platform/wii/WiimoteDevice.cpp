@@ -13,6 +13,7 @@
 #include "platform/wii/VeltraneEngine.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <iterator>
 #include <utility>
@@ -31,7 +32,8 @@ constexpr float HALF_WIDTH = 320, HALF_HEIGHT = 240;
 constexpr float DEGREES_FOR_MOTION = 0.00025f;
 constexpr float MOST_MOTION = 50, LEAST_MOTION = 1;
 constexpr float ZOOM_GAIN = 10;
-constexpr float RADIAL_MENU_PIXELS = 200; // of a mouse's way, from the middle of the menu to its edge
+// In a radial menu 20 counts of a mouse choose, and a change of mind never costs more than 60.
+constexpr float RADIAL_MENU_COUNTS = 1000, RADIAL_MENU_REACH = 0.06f;
 constexpr float RUMBLE_MILLISECONDS = 2000;
 constexpr int32_t MOST_OPTION = 20; // on the options' bars; a damaged file may say anything
 
@@ -45,6 +47,8 @@ int32_t FindInput(uint32_t button)
 {
 	static constexpr uint32_t BUTTONS[] = {KPADA,     KPADB,    KPADC,    KPADUp,  KPADDown, KPADLeft, KPADRight,
 	                                       KPADMinus, KPADHome, KPADPlus, KPADOne, KPADTwo,  KPADZ};
+	if (button >= KPADLeanLeft && std::has_single_bit(button))
+		return WIIMOTE_FIRST_EXTRA + std::countr_zero(button / KPADLeanLeft);
 	const auto found = std::find(std::begin(BUTTONS), std::end(BUTTONS), button);
 	return found == std::end(BUTTONS) ? -1 : static_cast<int32_t>(found - BUTTONS);
 }
@@ -211,16 +215,18 @@ void WiimoteDevice::ProcessSecondRemote()
 
 void WiimoteDevice::ProcessButton(Remote &remote, int32_t input, bool pressed)
 {
-	if (input < 0)
+	if (!HasInput(input))
 		return;
-	const uint32_t bit = 1u << input;
+	const uint32_t bit = input < WIIMOTE_FIRST_EXTRA ? 1u << input : 0; // the others never reach a field
 	const bool second = &remote == &m_Second;
 	if (pressed)
 	{
-		if (IsHomeMenuOpen() || SendPressToFields(input, second) || !GetBinding(input))
+		if (IsHomeMenuOpen() || (bit && SendPressToFields(input, second)) || !GetBinding(input))
 			return;
 		remote.bound[input] = *GetBinding(input);
 		SendInput(remote.bound[input], 1, second);
+		if (m_bRadialMenuOpen && remote.bound[input].object == "mainview")
+			GiveUpRadialMenu();
 		return;
 	}
 
@@ -235,6 +241,14 @@ void WiimoteDevice::ProcessButton(Remote &remote, int32_t input, bool pressed)
 		SendInput(bound, 0, second);
 	else if (wasFields)
 		SendToFields(input);
+}
+
+// An order was given by its button while the menu is held. Letting go must not send the lit arm as well, so the button
+// that cancels is pressed for the player.
+void WiimoteDevice::GiveUpRadialMenu()
+{
+	if (const Binding *cancel = GetBinding(WIIMOTE_DOWN))
+		SendInput(*cancel, 1, false);
 }
 
 // True when a press is nobody else's any more.
@@ -283,7 +297,7 @@ void WiimoteDevice::ProcessStick()
 	{
 		Binding &bound = m_Main.bound[input];
 		const Binding *binding = GetBinding(input);
-		const bool held = value > STICK_THRESHOLD && !IsHomeMenuOpen(); // that menu reads the stick itself
+		const bool held = value > STICK_THRESHOLD && !IsHomeMenuOpen();
 		if (held == bound.used || (held && !binding))
 			continue;
 		if (held)
@@ -314,15 +328,23 @@ void WiimoteDevice::GetCursorPos(float *x, float *y) const
 	*y = m_bCentreLock ? 0.5f : ToScreenFraction(m_Main.pointer.y);
 }
 
-// In a radial menu a mouse moves the pointer out of the middle, where it rests while it turns the view.
+// In a radial menu a mouse or a stick leads the reticle out of the middle, where it rests while the view turns.
+WiimoteDevice::Point WiimoteDevice::GetReticlePos(bool second) const
+{
+	if (second)
+		return m_Second.pointer;
+	const Point led = m_bRadialMenuOpen ? m_RadialPoint : Point();
+	return {m_Main.pointer.x + led.x, m_Main.pointer.y + led.y};
+}
+
 void WiimoteDevice::UpdateMainPointer()
 {
 	const Point previous = m_Main.pointer;
 	m_Main.UpdatePointer();
-	m_RadialPoint.x = m_bRadialMenuOpen ? m_RadialPoint.x + m_Main.mouse.x / RADIAL_MENU_PIXELS : 0;
-	m_RadialPoint.y = m_bRadialMenuOpen ? m_RadialPoint.y + m_Main.mouse.y / RADIAL_MENU_PIXELS : 0;
-	m_Main.pointer.x += m_RadialPoint.x;
-	m_Main.pointer.y += m_RadialPoint.y;
+	const Point led = {m_RadialPoint.x + m_Main.mouse.x / RADIAL_MENU_COUNTS,
+	                   m_RadialPoint.y + m_Main.mouse.y / RADIAL_MENU_COUNTS};
+	const float cut = m_bRadialMenuOpen ? RADIAL_MENU_REACH / std::max(std::hypot(led.x, led.y), RADIAL_MENU_REACH) : 0;
+	m_RadialPoint = {led.x * cut, led.y * cut};
 
 	const KPADStatus &sample = m_Main.samples[0];
 	const bool moved = m_Main.pointer.x != previous.x || m_Main.pointer.y != previous.y || m_Main.wheel != 0;

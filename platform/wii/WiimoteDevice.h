@@ -30,7 +30,8 @@ enum WIIMOTE_INPUT : int32_t
 	WIIMOTE_STICK_RIGHT = 16,
 	WIIMOTE_AIM_X = 17, // turns the view
 	WIIMOTE_AIM_Y = 18,
-	WIIMOTE_INPUTS = 19
+	WIIMOTE_FIRST_EXTRA = 19, // the buttons that a PC has beyond the remote, from KPADLeanLeft on
+	WIIMOTE_INPUTS = 34
 };
 
 // The remote with its nunchuk ("mouse"), and the one of a second player who may take over a squad mate. While the
@@ -52,7 +53,7 @@ public:
 	{
 		float x = 0, y = 0; // -1..1, y down
 	};
-	const Point &GetReticlePos(bool second) const { return second ? m_Second.pointer : m_Main.pointer; }
+	Point GetReticlePos(bool second) const;
 	const KPADStatus &GetKPADStatus(uint32_t channel) const { return (channel ? m_Second : m_Main).samples[0]; }
 	bool IsLost() const { return m_bRemoteLost || !m_bNunchukAttached; } // or its nunchuk
 
@@ -86,7 +87,7 @@ private:
 		Point pointer;                      // the mean of this frame
 		Point mouse;                        // its way in this frame, in pixels
 		float wheel = 0;
-		std::array<Binding, WIIMOTE_AIM_X> bound; // what got the press of each input that is held
+		std::array<Binding, WIIMOTE_INPUTS> bound; // what got the press of each input that is held
 		std::array<std::unique_ptr<Gesture>, 4> gestures;
 
 		int32_t Read(uint32_t channel); // the status
@@ -99,6 +100,7 @@ private:
 	void ProcessSecondRemote();
 
 	void ProcessButton(Remote &remote, int32_t input, bool pressed);
+	void GiveUpRadialMenu();
 	bool SendPressToFields(int32_t input, bool second);
 	bool SendToFields(int32_t input) const;
 	static void SendInput(const Binding &binding, float value, bool second);
@@ -113,7 +115,7 @@ private:
 
 	Remote m_Main, m_Second;
 	uint32_t m_nFieldButtons = 0; // bit n while input n is held whose press went to the fields
-	Point m_RadialPoint;
+	Point m_RadialPoint;          // where the way since the menu opened has led
 	bool m_bCursorMade = false;
 
 	float m_fAimArea = 1;    // 0.5 to 1: aiming begins the nearer to the middle

@@ -28,8 +28,13 @@ public:
 	}
 	~TestGamepad()
 	{
+		const SDL_JoystickID id = SDL_JoystickInstanceID(m_pStick);
 		SDL_JoystickClose(m_pStick);
-		SDL_JoystickDetachVirtual(m_nDevice);
+		for (int device = 0; device < SDL_NumJoysticks(); ++device) // their numbers move up when one goes
+		{
+			if (SDL_JoystickGetDeviceInstanceID(device) == id)
+				SDL_JoystickDetachVirtual(device);
+		}
 	}
 	TestGamepad(const TestGamepad &) = delete;
 	TestGamepad &operator=(const TestGamepad &) = delete;

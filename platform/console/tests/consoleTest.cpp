@@ -84,13 +84,13 @@ TEST_F(Console, AGamepadComesAndGoes)
 	gamepad->Push(SDL_CONTROLLER_AXIS_LEFTY, 16384);
 	gamepad->Press(SDL_CONTROLLER_BUTTON_X, true);
 	const ConsoleInput held = ConsoleReadInput();
-	EXPECT_NEAR(held.gamepadAxes[SDL_CONTROLLER_AXIS_LEFTY], 0.5f, 0.01f);
-	EXPECT_EQ(held.gamepadButtons, 1u << SDL_CONTROLLER_BUTTON_X);
+	EXPECT_NEAR(held.gamepad.axes[SDL_CONTROLLER_AXIS_LEFTY], 0.5f, 0.01f);
+	EXPECT_EQ(held.gamepad.buttons, 1u << SDL_CONTROLLER_BUTTON_X);
 
 	gamepad.reset();
 	const ConsoleInput gone = ConsoleReadInput();
-	EXPECT_EQ(gone.gamepadAxes[SDL_CONTROLLER_AXIS_LEFTY], 0);
-	EXPECT_EQ(gone.gamepadButtons, 0u);
+	EXPECT_EQ(gone.gamepad.axes[SDL_CONTROLLER_AXIS_LEFTY], 0);
+	EXPECT_EQ(gone.gamepad.buttons, 0u);
 }
 
 TEST_F(Console, ClosingTheWindowAndATerminationSignalPressPower)

@@ -1,5 +1,6 @@
 #include "platform/console/kpad.h"
 #include "platform/console/console.h"
+#include "platform/console/tests/TestGamepad.h"
 #include "platform/console/tests/TestInput.h"
 #include "platform/console/vi.h"
 
@@ -48,12 +49,13 @@ protected:
 
 TEST_F(Remote, NothingIsLostWhenManyButtonsChangeAtOnce)
 {
+	KPADSetAiming(true);
 	PushClick(SDL_BUTTON_LEFT, true);
 	PushKey(SDL_SCANCODE_LSHIFT, true);
 	PushClick(SDL_BUTTON_LEFT, false);
 	PushKey(SDL_SCANCODE_Q, true);
 	PushKey(SDL_SCANCODE_Q, false);
-	EXPECT_EQ(ReadChanges(6), "+800 +4000 +1000 -800 -1000 -0 ");
+	EXPECT_EQ(ReadChanges(6), "+400 +4000 +10000 -400 -10000 -0 ");
 	PushKey(SDL_SCANCODE_LSHIFT, false);
 	EXPECT_EQ(ReadChanges(2), "-4000 -0 ");
 }
@@ -74,6 +76,7 @@ TEST_F(Remote, AClickThatEndsAMenuIsNoShot)
 
 TEST_F(Remote, KeysAreTheStickAndItsShaking)
 {
+	KPADSetAiming(true);
 	PushKey(SDL_SCANCODE_W, true);
 	PushKey(SDL_SCANCODE_A, true);
 	PushKey(SDL_SCANCODE_R, true);
@@ -86,6 +89,75 @@ TEST_F(Remote, KeysAreTheStickAndItsShaking)
 	const KPADStatus free = Read();
 	EXPECT_EQ(free.stickX, 0);
 	EXPECT_EQ(free.stickAccelerationSpeed, 0);
+
+	KPADSetAiming(false); // a soldier's bindings stay loaded under the menus
+	PushKey(SDL_SCANCODE_W, true);
+	const KPADStatus inMenu = Read();
+	EXPECT_EQ(inMenu.pressed, KPADUp);
+	EXPECT_EQ(inMenu.stickY, 0);
+	PushKey(SDL_SCANCODE_W, false);
+	Read();
+}
+
+TEST_F(Remote, AHeldStickTurnsAlikeAtAnyFrameRateAndWalksInEightDirections)
+{
+	TestGamepad gamepad;
+	KPADSetAiming(true);
+	Read();
+	gamepad.Push(SDL_CONTROLLER_AXIS_RIGHTX, 32767);
+	gamepad.Push(SDL_CONTROLLER_AXIS_LEFTX, 6000);
+	gamepad.Push(SDL_CONTROLLER_AXIS_LEFTY, -20000);
+	for (const int milliseconds : {10, 40})
+	{
+		float way = 0;
+		for (int time = 0; time < 1000; time += milliseconds)
+		{
+			ConsoleClock::Advance(milliseconds);
+			way += Read().mouseX;
+		}
+		EXPECT_NEAR(way, 3000, 1);
+	}
+	const KPADStatus sample = Read();
+	EXPECT_EQ(sample.x, 0) << "the reticle stays in the middle";
+	EXPECT_EQ(sample.stickX, 0);
+	EXPECT_EQ(sample.stickY, 1);
+}
+
+TEST_F(Remote, WhatWasPressedWithTheShiftKeepsItsMeaning)
+{
+	TestGamepad gamepad;
+	KPADSetAiming(true);
+	Read();
+	gamepad.Press(SDL_CONTROLLER_BUTTON_Y, true);
+	gamepad.Press(SDL_CONTROLLER_BUTTON_LEFTSHOULDER, true);
+	EXPECT_EQ(Read().pressed, KPADLeanLeft);
+	gamepad.Press(SDL_CONTROLLER_BUTTON_Y, false);
+	EXPECT_EQ(Read().held, KPADLeanLeft);
+	gamepad.Press(SDL_CONTROLLER_BUTTON_LEFTSHOULDER, false);
+	EXPECT_EQ(Read().released, KPADLeanLeft);
+}
+
+TEST_F(Remote, LosingFocusOrGamepadPausesOnceAndTheSecondGamepadKeepsItsPlayer)
+{
+	std::optional<TestGamepad> firstPad(std::in_place);
+	TestGamepad secondPad;
+	KPADSetAiming(true);
+	Read();
+	SDL_Event focusLost = {.window = {.type = SDL_WINDOWEVENT, .event = SDL_WINDOWEVENT_FOCUS_LOST}};
+	SDL_PushEvent(&focusLost);
+	EXPECT_EQ(ReadChanges(1), "+100 ");
+	firstPad.reset();
+	EXPECT_EQ(ReadChanges(3), "-100 -0 -0 ");
+
+	secondPad.Press(SDL_CONTROLLER_BUTTON_A, true);
+	secondPad.Push(SDL_CONTROLLER_AXIS_LEFTX, 32767);
+	EXPECT_EQ(Read().pressed, 0u);
+	ConsoleClock::Advance(50);
+	KPADStatus sample;
+	int32_t status;
+	ASSERT_EQ(KPADReadEx(1, &sample, 1, &status), 1u);
+	EXPECT_EQ(sample.pressed, KPADA);
+	EXPECT_FLOAT_EQ(sample.x, 0.1f);
 }
 
 } // namespace

@@ -29,7 +29,7 @@ TEST_F(RemoteTest, LinesThatCannotBeUsedAreToldAndLeftOut)
 	testing::internal::CaptureStderr();
 	Bind("keyboard, A, gun, jump, 1\n"
 	     "mouse, 0x0B, gun, eleven, 1\n"
-	     "mouse, 19, gun, none, 1\n"
+	     "mouse, 34, gun, none, 1\n"
 	     "mouse, A, gun, letter, 1\n"
 	     "mouse, 0, gun\n"
 	     "mouse, 1, gun, last, 1\n");

@@ -74,13 +74,22 @@ TEST_F(RemoteTest, AMouseTurnsTheViewByItsWay)
 
 	// In a radial menu it moves the pointer from the middle instead, and the menu's own bindings hold the view still.
 	gWiimoteDevice->m_bRadialMenuOpen = true;
-	Read({.mouseX = 100, .mouseY = -40});
-	Read({.mouseX = 20});
-	EXPECT_FLOAT_EQ(gWiimoteDevice->GetReticlePos(false).x, 0.6f);
-	EXPECT_FLOAT_EQ(gWiimoteDevice->GetReticlePos(false).y, -0.2f);
-	gWiimoteDevice->m_bRadialMenuOpen = false;
+	Read({.mouseX = 600});
+	EXPECT_FLOAT_EQ(gWiimoteDevice->GetReticlePos(false).x, 0.06f);
+	Read({.mouseY = -100});
 	Read({});
-	EXPECT_EQ(gWiimoteDevice->GetReticlePos(false).x, 0);
+	EXPECT_GT(-gWiimoteDevice->GetReticlePos(false).y, gWiimoteDevice->GetReticlePos(false).x) << "the upper arm";
+	gWiimoteDevice->m_bRadialMenuOpen = false;
+	EXPECT_EQ(gWiimoteDevice->GetReticlePos(false).x, 0) << "at once";
+}
+
+TEST_F(RemoteTest, AnOrderByItsButtonGivesUpTheOpenMenu)
+{
+	input.LoadBindings("character_wii-ship");
+	EXPECT_EQ(Read(Press(KPADAllMates)), "focus.imss(1.000000, 0);");
+	input.LoadBindings("radialmenu_wii");
+	gWiimoteDevice->m_bRadialMenuOpen = true;
+	EXPECT_EQ(Read(Press(KPADMelee)), "mainview.smok(1.000000, 0);focus.trme(1.000000, 0);");
 }
 
 TEST_F(RemoteTest, TheViewStopsASecondAfterThePointerHasLeftTheScreen)
