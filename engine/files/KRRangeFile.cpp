@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 
 bool KRRangeFile::Close()
 {
@@ -61,7 +60,7 @@ KRMemoryFile::KRMemoryFile(const void *data, uint32_t size, const char *name, co
 
 uint32_t KRMemoryFile::Fetch(void *destination, uint32_t size)
 {
-	std::memcpy(destination, m_pData + m_nPosition, size);
+	std::copy_n(m_pData + m_nPosition, size, static_cast<char *>(destination));
 	return size;
 }
 

@@ -1,5 +1,6 @@
 #include "engine/render/materials/MaterialCollisionTable.h"
-#include "engine/render/tests/RenderAssets.h"
+
+#include "engine/audio/tests/Studio.h"
 
 #include <gtest/gtest.h>
 #include <set>
@@ -9,10 +10,10 @@ TEST(MaterialCollisionTable, AnswersForEverySurface)
 	std::string names;
 	for (int i = 0; i < 80; ++i)
 		names += "effect " + std::to_string(i) + (i % 10 == 9 ? "\r\n" : "\t");
-	RenderAssets assets;
-	assets.Put("txt", "matsfxtable", names);
-	assets.Put("txt", "matsoundtable", "step\tstep\tthud\r\n");
-	assets.Start();
+	Studio studio({{.name = "thud"}});
+	studio.m_Folders.PutOnDisc("txt/matsfxtable.txt", names);
+	studio.m_Folders.PutOnDisc("txt/matsoundtable.txt", "step\tstep\tthud\r\n");
+	studio.Restart();
 
 	// In place of the scene's effects: the name's number, and how many are held
 	static int held;
