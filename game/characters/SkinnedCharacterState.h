@@ -1,0 +1,375 @@
+#pragma once
+
+#include "engine/foundation/Handle.h"
+#include "engine/foundation/KRTime.h"
+#include "engine/foundation/KRTypes.h"
+
+#include <array>
+#include <cstdint>
+#include <string>
+
+class LadderNode;
+class Node;
+class SkinnedCharacterNode;
+class WeaponNode;
+
+// What a character is made of, grouped by who writes it. Angles are degrees and offsets lie in his own frame, unless
+// said otherwise; a time of -1 means "none".
+
+constexpr int32_t FULL_HEALTH = 100;
+constexpr int32_t DEAD_HEALTH = -100; // between this and 0 he is down, and can be saved
+
+enum CharacterFlag : uint32_t
+{
+	CHARACTER_PLAYER = 0x1,
+	CHARACTER_SQUAD = 0x2, // a soldier of the player's side, whose health comes back
+	CHARACTER_ENEMY = 0x4,
+	CHARACTER_CIVILIAN = 0x18
+};
+
+enum ArmorFlag : uint32_t
+{
+	ARMOR_LIGHT = 0x1, // takes a quarter off a blast
+	ARMOR_HEAVY = 0x2  // halves it
+};
+
+// Who he is, from his profile and his spawner
+struct CharacterIdentity
+{
+	uint32_t m_nCharacterFlags = 0;
+	uint32_t m_nArmor = 0;
+	int32_t m_nPlayerIndex = -1; // on a split screen
+	int32_t m_nTeamMember = -1;  // his slot in his team
+	int32_t m_nHVT = -1;         // his number as a high-value target
+	int32_t m_nSurrenderPoints = 100;
+	bool m_bHvtType5 = false;
+	bool m_bHvtType6 = false;
+	bool m_bPlayerSpawn = false; // made by a spawner of players: he is refreshed while hidden, and never cleared away
+};
+
+// ---- Damage
+
+struct CharacterHealth
+{
+	int32_t m_nHealth = FULL_HEALTH;
+	float m_fHealthRegenRate = 0;  // a second, by the difficulty
+	float m_fHealthRegenDelay = 0; // seconds after a blow
+	KRAbsoluteTime m_tHealthRegen; // from when it comes back
+	KRScaledTime m_tLastDamage;
+	KRAbsoluteTime m_tLastHealed;
+	KRAbsoluteTime m_tRestrained; // or died
+	int32_t m_nMaxMedKits = 8;
+	int32_t m_nMedKits = 0;
+	bool m_bGodMode = false;
+};
+
+struct CharacterDeath
+{
+	int32_t m_nRagDoll = -1; // slot in the physics
+	bool m_bRagDollActive = false;
+	bool m_bWeaponDroppedOnDeath = false;
+	bool m_bRestrained = false; // his capture has been credited
+	// Put back when he is resurrected
+	bool m_bSavedNightVision = false;
+	std::array<int32_t, 2> m_anSavedRateOfFire = {1, 1}; // of the primary and the secondary weapon
+};
+
+struct KillStreak
+{
+	int32_t m_nKillCount = 0;
+	KRAbsoluteTime m_tKillStreakStart;
+};
+
+// The upper body's bend under a hit: a quick kick, then a slower return.
+struct HitFlinch
+{
+	enum Angle
+	{
+		HEAD_PITCH,
+		HEAD_ROLL,
+		HEAD_YAW,
+		BODY_ROLL,
+		BODY_TWIST,
+		ANGLES
+	};
+	using Angles = std::array<float, ANGLES>;
+
+	float m_fCodeRecoilKickTime = 0.07f; // seconds
+	float m_fCodeRecoilReturnTime = 0.15f;
+	Angles m_afCodeRecoil = {};
+	Angles m_afCodeRecoilStart = {};
+	Angles m_afCodeRecoilTarget = {};
+	Angles m_afCodeRecoilLimit = {45, 30, 50, 20, 30};
+	KRScaledTime m_tCodeRecoilPhase{-1};
+	bool m_bCodeRecoilKick = true; // the present or the next phase is the kick
+};
+
+// The view's tilt after a blow in melee
+struct DamageTilt
+{
+	KRVECTOR3 m_vDamageTiltAxis = {0, 0, 1};
+	float m_fDamageTiltAngle = 0;  // radians
+	float m_fDamageTiltTarget = 0; // radians; a new tilt starts only while it is 0
+};
+
+// ---- Weapons
+
+struct WeaponSlots
+{
+	Handle<WeaponNode> m_pPrimaryWeapon;
+	Handle<WeaponNode> m_pSecondaryWeapon;
+	Handle<WeaponNode> m_pFragGrenade;
+	Handle<WeaponNode> m_pSmokeGrenade;
+	Handle<WeaponNode> m_pEquippedWeapon;  // the chosen one
+	Handle<WeaponNode> m_pWeaponInHand;    // lags behind that until he has taken it up
+	Handle<WeaponNode> m_pLastWeapon;      // to take up again after a ladder, a mounted gun or a pick-up
+	Handle<WeaponNode> m_pWeaponToReequip; // after a grenade
+	std::string m_strDroppedWeaponNode;
+	bool m_bWeaponReady = false;
+};
+
+struct SpareAmmunition
+{
+	static constexpr size_t TYPES = 22;
+
+	std::array<int32_t, TYPES> m_anAmmo = {};
+	bool m_bUnlimitedAmmo = false;
+	bool m_bAutoReload = false; // a player's trigger on an empty magazine reloads; by the difficulty
+};
+
+struct AttackState
+{
+	KRAbsoluteTime m_tLastShot;
+	int32_t m_nMuzzleFlashFrames = 0;
+	bool m_bAttackStarted = false; // he attacks again when the weapon is ready
+	bool m_bGrenadeThrown = false; // the next attack rolls the grenade
+	bool m_bGrenadeRolled = false; // and no other is taken up after it
+	bool m_bReloadRequested = false;
+};
+
+struct ShootingAccuracy
+{
+	static constexpr size_t MODIFIERS = 10;
+
+	float m_fAccuracy = 0; // 0..1
+	float m_fInjuryAccuracy = 1;
+	float m_fRecoilAccuracy = 1;
+	float m_fMaxWeaponAccuracy = 1; // the cap for a brain, and without a weapon
+	float m_fShotStress = 0;        // 0..1, from being shot at
+	float m_fAccuracyLastYaw = 0;
+	float m_fAccuracyLastPitch = 0;
+	// From his profile: a factor for each of these weapons
+	std::array<uint32_t, MODIFIERS> m_anAccuracyWeaponCode = {};
+	std::array<float, MODIFIERS> m_afAccuracyMod = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+};
+
+// Aim assist. Pairs are yaw and pitch.
+struct MagneticAim
+{
+	Handle<SkinnedCharacterNode> m_pMagneticAimTarget;
+	std::array<float, 2> m_afMagneticAimOffset = {};
+	std::array<float, 2> m_afMagneticAimRest = {}; // put back when the target changes
+	float m_fMagneticAimDamping = 0;
+	bool m_bMagneticAimOn = false;
+};
+
+// The reload, blow or taunt that is under way
+struct TimedAction
+{
+	KRScaledTime m_tActionStart{-1};
+	float m_fActionDuration = 0;   // seconds
+	bool m_bActionStarted = false; // just now: the next frame notes the time
+};
+
+// ---- Posture
+
+struct Facing
+{
+	float m_fYaw = 0; // in the world, 0 to 360
+	float m_fPitch = 0;
+	float m_fYawInput = 0; // asked for, and not yet applied
+	float m_fPitchInput = 0;
+	float m_fUpperBodyRotation = 0; // against the legs
+	float m_fLowerBodyRotation = 0; // where the legs turn to, against the body
+	float m_fLowerBodyTurn = 0;     // where they are
+	float m_fLowerBodyTurnTime = 0; // seconds left
+	float m_fLean = 0;              // to the right; 80 is all the way
+	float m_fHeadYaw = 0, m_fHeadPitch = 0, m_fHeadRoll = 0;
+};
+
+// Degrees a second
+struct TurnRates
+{
+	enum Rate
+	{
+		STANDING,
+		MOVING,
+		UPPER_BODY
+	};
+
+	std::array<float, 3> m_afMaxTurn = {140, 720, 90};
+};
+
+// What is added to the upper body's twist and pitch, so that the weapon points where he aims however he moves.
+struct TwistModifiers
+{
+	float m_fParallaxTwistRate = 70;    // degrees a second
+	float m_fTwistModBlendTime = 0.15f; // seconds
+	KRScaledTime m_tTwistModStart{-1};
+	std::array<float, 3> m_vTwistMod = {};        // the parallax's twist, the movement's pitch, the movement's twist
+	std::array<float, 2> m_afAimParallax = {};    // pitch and twist
+	std::array<float, 2> m_afTwistModStart = {};  // the movement's twist and pitch
+	std::array<float, 2> m_afTwistModTarget = {}; // the same
+	uint8_t m_nTwistModMove = 0;                  // the direction that they were chosen for
+	uint8_t m_nTwistModPose = 0;                  // and the weapon
+};
+
+// What scripts set of his idling
+struct IdleSettings
+{
+	float m_fWaitIdleTime = 15;       // seconds before a wait idle may start
+	float m_fWaitIdleMaxAddTime = 10; // and at most so many more, by chance
+	float m_fStandIdlePitch = 22;
+	float m_fCrouchIdlePitch = 35;
+	bool m_bWaitIdlesEnabled = true;
+};
+
+// Who has nothing to do lowers his weapon, and after a while fidgets.
+struct WaitIdle
+{
+	KRScaledTime m_tIdleSince{-1};
+	float m_fWaitIdleDelay = 0;                          // seconds, by chance
+	int32_t m_nWaitIdleAnim = -1;                        // the group
+	int32_t m_nWaitIdlePlaying = -1;                     // within it
+	bool m_bWaitIdleBase = false;                        // so the next is a transition
+	KRVECTOR3 m_vWaitIdlePos;                            // where he is put back afterwards
+	std::array<int32_t, 2> m_anSavedSlotAnim = {-1, -1}; // of legs and torso, to go back to
+	float m_fIdleBlendTime = 1;                          // seconds into a wait idle
+	float m_fWaitIdleAnimBlend = 0.2f;                   // and out of it
+
+	KRScaledTime m_tIdlePoseBlendStart{-1};
+	float m_fIdleTwist = 0, m_fIdleTwistStart = 0, m_fIdleTwistTarget = 0; // of the weapon
+	float m_fIdlePitch = 0, m_fIdlePitchStart = 0, m_fIdlePitchTarget = 0;
+};
+
+// A sentry's look around
+struct SentryScan
+{
+	bool m_bScanning = false;
+	bool m_bScanWentRight = false, m_bScanWentLeft = false;
+	float m_fScanYaw = 0, m_fScanYawFrom = 0, m_fScanYawTarget = 0, m_fScanYawDir = 1;
+	float m_fScanPitch = 0, m_fScanPitchFrom = 0, m_fScanPitchTarget = 0, m_fScanPitchDir = 1;
+	float m_fScanPitchRange = 0;
+	float m_fScanRightLimit = 45, m_fScanLeftLimit = -45;
+	float m_fScanProbeRange = 0;
+	float m_fScanSpeedFactor = 0;
+	KRAbsoluteTime m_tScanNext;
+};
+
+// ---- Movement
+
+struct CollisionSpheres
+{
+	float m_fStandingBSphereRadius = 15;
+	float m_fCrouchBSphereRadius = 15;
+	float m_fProneBSphereRadius = 15;
+	float m_fClimbingBSphereRadius = 10;
+	KRVECTOR3 m_vStandingBSpherePos;
+	KRVECTOR3 m_vProneBSpherePos;
+};
+
+struct Footing
+{
+	float m_fFloatBoneDrop = 40;   // of the feet below the hip, at the last move
+	float m_fFloorTrackTime = -1;  // seconds for which he is still put on the floor while idle; -1 for always
+	int32_t m_nFloorMaterial = -1; // chooses the sound of his steps
+	KRVECTOR3 m_vLastPosition;
+	KRVECTOR3 m_vVelocity;
+};
+
+struct Gait
+{
+	int32_t m_nMaxMove = 0; // the limit of his pace: 0 for none, 3 limps
+	bool m_bSprinting = false;
+	bool m_bLimping = false;
+};
+
+struct Mounting
+{
+	Handle<LadderNode> m_pLadder;
+	Handle<LadderNode> m_pLadderPending; // that he is getting on
+	int32_t m_nVehicleSeat = -1;
+	std::array<float, 2> m_afVehicleSeatAim = {};
+};
+
+// ---- The player's
+
+struct PendingInputs
+{
+	KRAbsoluteTime m_tCrouchToggleDue;   // 0 for none
+	uint32_t m_nCrouchToggleCommand = 0; // the body command that runs then
+	bool m_bLeanInput = false;           // he is to straighten up
+};
+
+struct OrderInputs
+{
+	Handle<SkinnedCharacterNode> m_pReticleCharacter;
+	KRAbsoluteTime m_tReticleOver;
+	KRAbsoluteTime m_tTeammateSelect; // when the next remark on choosing a mate may start
+	Handle<Node> m_pStrikeTarget;
+	bool m_bToggleSelection = false;
+	bool m_bTeamRadialMenuOpen = false;
+};
+
+struct FirstPersonView
+{
+	KRMATRIX m_matFirstPerson; // rows right, look and up
+	KRMATRIX m_matFirstPersonRoot;
+	KRMATRIX m_matFirstPersonAttach; // of the bone that the weapon hangs on, as last drawn
+	KRMATRIX m_matWeaponHand;
+	KRVECTOR3 m_vFirstPersonCameraPos;    // in the world
+	KRVECTOR3 m_vFirstPersonCameraOffset; // from his position
+	KRVECTOR3 m_vFloatBoneRestOffset = {0, 0, 35.2519f};
+	KRVECTOR3 m_vFloatBoneDrift; // from there
+
+	KRVECTOR3 m_vStandEyeOffset = {0, 0, 62};
+	KRVECTOR3 m_vCrouchEyeOffset = {0, 0, 43.21f};
+	KRVECTOR3 m_vProneEyeOffset = {0, 0, 12};
+	KRVECTOR3 m_vStandLeanRightOffset = {14.5f, -2, 55.81f};
+	KRVECTOR3 m_vStandLeanLeftOffset = {-19.84f, -7, 54.1f};
+	KRVECTOR3 m_vCrouchLeanRightOffset = {18, 1, 32.21f};
+	KRVECTOR3 m_vCrouchLeanLeftOffset = {-17, -4, 27.21f};
+
+	float m_fCameraBoneFollow = 0.5f; // the share of the drift that moves the eye
+	float m_fFirstPersonBob = 0.05f;  // and the arms
+	float m_fCameraZOffset = 26;      // of the arms' origin below the eye
+	int32_t m_nCameraBone = -1;
+	int32_t m_nHeadBone = -1;
+	int32_t m_nFirstPersonAttachBone = -1;
+};
+
+struct Optics
+{
+	bool m_bZoomed = false;
+	bool m_bRezoomPending = false; // he zooms in again after the reload or change of weapon
+	bool m_bHasNightVision = false;
+	int32_t m_nNightVisionZoom = -1; // its zoom type
+};
+
+// ---- What others know of him
+
+struct Visibility
+{
+	bool m_bTrackable = false; // he is on the radar
+	bool m_bReportedToPlayerTeam = false;
+	bool m_bHiddenByTakeDown = false;
+};
+
+struct SpeechSettings
+{
+	bool m_bCanSpeak = true;
+	bool m_bPlaySoundsAllowed = true;
+	int32_t m_nSoundID = -1; // last started
+	float m_fVoiceEcho = 0;
+	std::array<float, 2> m_afVoiceFilter = {48000, 0};
+};
