@@ -7,12 +7,14 @@
 #include "engine/mesh/nodes/SpriteNode.h"
 #include "engine/mesh/nodes/TreeNode.h"
 #include "engine/scene/NodeFactory.h"
+#include "engine/scene/level/PortalNode.h"
 #include "engine/scene/nodes/SoundNode.h"
 #include "engine/scene/nodes/WaypointNode.h"
 
 void RegisterEngineNodeClasses()
 {
 	RegisterNodeClass<BoneNode>("bone");
+	RegisterNodeClass<PortalNode>("portal");
 	RegisterNodeClass<SoundNode>("sound");
 	RegisterNodeClass<TriggerNode>("trigger");
 	RegisterNodeClass<WaypointNode>("waypoint");

@@ -1,6 +1,7 @@
 #include "game/flow/HalvecsEnv.h"
 
 #include "engine/app/BaseApp.h"
+#include "engine/effects/EmitterNode.h"
 #include "engine/files/Chunks.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/KRBDI.h"
@@ -18,7 +19,8 @@ namespace
 void RemoveIfTransient(Node &node)
 {
 	const bool transient =
-	    node.IsNodeOfType(NODECLASS_AMMUNITION);
+	    node.IsNodeOfType(NODECLASS_AMMUNITION) ||
+	    (node.IsNodeOfType(NODECLASS_EMITTER) && static_cast<EmitterNode &>(node).StopEmittingFromNewEmitters());
 	if (transient && node.OwnedByOtherNode())
 		node.SetScene(nullptr);
 	else if (transient)

@@ -1,6 +1,7 @@
 #include "engine/scene/level/Environment.h"
 
 #include "engine/app/BaseApp.h"
+#include "engine/effects/ParticleManager.h"
 #include "engine/foundation/KRText.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/level/KRLevelContainer.h"
@@ -87,6 +88,14 @@ constexpr Word<Environment> LEVEL_WORDS[] = {
     {Whole("skyfogcolor"), AtLeast(3), CALL<SetFogColor>},
     {Whole("skyfogparams"), AtLeast(2),
      [](auto &world, Arguments in) { world.SetFogDistances(in.Number(0), in.Number(1)); }},
+    {"particles", ANY,
+     [](auto &, Arguments in) { gParticleManager->SetEnabled(in.Boolean(0, !gParticleManager->IsEnabled())); }},
+    {Whole("shadowtoggle"), ANY,
+     [](auto &, Arguments)
+     {
+	     if (LightNode *sun = FindHandler<LightNode>("d1"))
+		     sun->ToggleShadowCaster();
+     }},
     {"gets", ANY, NO_EFFECT},
     {"heap", ANY, NO_EFFECT},
     {"help", ANY, NO_EFFECT},
@@ -138,6 +147,9 @@ std::optional<int32_t> Environment::RunNodeWord(const char *word, Arguments give
 {
 	static constexpr Word<Environment> WORDS[] = {
 	    {"addnode", AtLeast(2), [](auto &world, Arguments in) { world.AddNodeFromScript(in); }},
+	    {Whole("addlight"), Exactly(2),
+	     [](auto &world, Arguments in)
+	     { world.AddLight(in.Text(0).c_str(), world.NameOrPending(in.Text(1)).c_str()); }},
 	    {Whole("loadnode"), ANY, [](auto &, Arguments in) { in.PassTo(*gCommander, "loadnode"); }},
 	};
 	return RunWord(WORDS, *this, word, given);

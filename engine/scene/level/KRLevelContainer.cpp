@@ -2,6 +2,8 @@
 
 #include "engine/app/BaseApp.h"
 #include "engine/collision/NearestContact.h"
+#include "engine/effects/KRSFX.h"
+#include "engine/effects/ParticleManager.h"
 #include "engine/files/KRResourceFile.h"
 #include "engine/foundation/KRText.h"
 #include "engine/render/KRRenderer.h"
@@ -256,6 +258,8 @@ void KRLevelContainer::Render(ViewPortField &view, KRAbsoluteTime time)
 
 	m_VisibilityList.Render(KRRENDER_MAIN, time);
 	RestoreView(master);
+	gKRRenderer->SetActiveLightEnv(nullptr);
+	gParticleManager->RenderParticleGroups(ParticleManager::PARTICLE_PASS, time);
 	RenderFirstPerson(camera, time);
 	EndView(master);
 	for (const Hook &hook : m_RenderHooks)
@@ -278,5 +282,7 @@ void KRLevelContainer::RenderEverything(ViewPortField &view, KRAbsoluteTime time
 		sky->RenderEverything(master, time);
 	for (const auto &scene : m_Scenes)
 		scene->RenderEverything(master, time);
+	gKRRenderer->SetActiveLightEnv(nullptr);
+	KRSFX::WarmUp(time);
 	EndView(master);
 }

@@ -203,6 +203,8 @@ void KRSceneContainer::LoadNode(KRFile &record, bool fromScript)
 Node *KRSceneContainer::CreateNodeOfClass(const char *className, const char *name)
 {
 	const std::string_view kind = className;
+	if (kind == "directional" || kind == "point" || kind == "spot")
+		return gEnvironment->AddLight(className, name, this);
 	if (kind != "portal")
 		return gEnvironment->AddNode(className, name, this);
 
