@@ -1,6 +1,7 @@
 #include "engine/app/BaseApp.h"
 
 #include "engine/app/BaseAppThreads.h"
+#include "engine/app/NodeClasses.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/effects/ParticleManager.h"
 #include "engine/files/KRStdio.h"
@@ -157,6 +158,7 @@ void BaseApp::CreateManagers()
 	m_pScriptManager = std::make_unique<ScriptManager>();
 	m_pInputManager = std::make_unique<InputManager>();
 	m_pPhysicsManager = std::make_unique<PhysicsManager>();
+	RegisterEngineNodeClasses();
 	CreateSoldierManagers();
 	m_pCollisionTable = std::make_unique<MaterialCollisionTable>();
 }

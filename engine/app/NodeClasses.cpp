@@ -2,6 +2,8 @@
 
 #include "engine/effects/EmitterNode.h"
 #include "engine/effects/SFXNode.h"
+#include "engine/mesh/MeshNode.h"
+#include "engine/mesh/SkinnedMeshNode.h"
 #include "engine/mesh/nodes/ActionNode.h"
 #include "engine/mesh/nodes/DoorNode.h"
 #include "engine/mesh/nodes/SpriteNode.h"
@@ -19,6 +21,9 @@ void RegisterEngineNodeClasses()
 	RegisterNodeClass<TriggerNode>("trigger");
 	RegisterNodeClass<WaypointNode>("waypoint");
 
+	RegisterNodeClass<MeshNode>("mesh");
+	RegisterNodeClass<SkinnedMeshNode>("skinnedmesh");
+	RegisterNodeClass<SkinnedPropNode>("skinnedprop");
 	RegisterNodeClass<ActionNode>("action");
 	RegisterNodeClass<DoorNode>("door");
 	RegisterNodeClass<SpriteNode>("sprite");

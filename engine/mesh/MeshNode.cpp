@@ -3,6 +3,7 @@
 #include "engine/collision/Collision.h"
 #include "engine/files/Chunks.h"
 #include "engine/foundation/KRMath.h"
+#include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
 
@@ -228,6 +229,12 @@ int32_t MeshNode::HandleCommand(const char *word, Variable **arguments, int32_t 
 	    {Whole("loadmtl"), AtLeast(2, REFUSE),
 	     [](auto &node, Arguments in)
 	     { node.LoadMtl(std::max(in.Integer(0), 0) - 1, in.Text(1).c_str(), in.Integer(2)); }},
+	    {Whole("loadobstacle"), AtLeast(1, REFUSE),
+	     [](auto &node, Arguments in)
+	     {
+		     if (node.GetScene())
+			     node.GetScene()->LoadObstacleRSRC(in.Text(0).c_str());
+	     }},
 	    {"ssav", ANY,
 	     [](auto &node, Arguments)
 	     {
