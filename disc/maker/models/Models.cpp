@@ -44,6 +44,15 @@ KRCOLORVALUE Blot(float u, float v)
 	return {0.06f, 0.07f, 0.13f, 0.5f * Square(std::max(1 - 4 * (Square(u - 0.5f) + Square(v - 0.5f)), 0.0f))};
 }
 
+// Of a sight that is looked through: tinted towards its rim, with a dot to aim by
+KRCOLORVALUE Lens(float u, float v)
+{
+	const float out = 2 * std::hypot(u - 0.5f, v - 0.5f);
+	if (out < 0.06f)
+		return {1, 0.35f, 0.2f, 1};
+	return {0.3f, 0.7f, 0.78f, out < 1 ? 0.14f + 0.5f * Square(Square(out)) : 0};
+}
+
 // For what is drawn by adding: white where it is hottest, and nothing where the heat is 0.
 KRCOLORVALUE Glow(float heat, KRVECTOR3 tint)
 {
@@ -67,6 +76,7 @@ void WriteTextures(DiscWriter &disc, const ShapeLibrary &shapes)
 {
 	WriteTexture(disc, "palette", PaintPalette(shapes.GetPalette()), TexelFormat::RGBA8, MipLevels::One);
 	WriteTexture(disc, "blot", Picture::Paint(32, 32, Blot));
+	WriteTexture(disc, "lens", Picture::Paint(64, 64, Lens));
 	WriteTexture(disc, "muzzleflash", Picture::Paint(64, 64, MuzzleFlash));
 	WriteTexture(disc, "tracer_m16", PaintTracer({1, 0.6f, 0.15f}));
 	WriteTexture(disc, "tracer_ak", PaintTracer({1, 0.2f, 0.12f}));
@@ -107,7 +117,7 @@ void WriteMesh(DiscWriter &disc, const ShapeLibrary &shapes, const Clause &headi
 		if (shape.materials[i] == PALETTE_MATERIAL && !mesh.primitives[i].indices.empty())
 			disc.Write("mtl", mesh.primitives[i].material,
 			           "Material 1\nOneTex\ndiffusemap 0 palette\ncollisiontype " +
-			               Decimal(heading.GetNumber("collisiontype")) + "\n");
+			               Decimal(heading.GetNumber("collisiontype", 1)) + "\n");
 }
 } // namespace
 

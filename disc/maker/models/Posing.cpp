@@ -6,9 +6,10 @@
 
 namespace
 {
-constexpr float MOST_TOE_BEND = 55;    // degrees
-constexpr float TOE_LIFT_CM = 9;       // above this the ground bends no toe
-constexpr float LOWEST_PALM_CM = 3.5f; // a clip that was made standing must not reach into the ground when lying
+constexpr float MOST_TOE_BEND = 55;     // degrees
+constexpr float TOE_LIFT_CM = 9;        // above this the ground bends no toe
+constexpr float LOWEST_JOINT_CM = 3.5f; // a clip that was made standing must not reach into the ground when lying
+constexpr float MOST_POLE_LIFT = 1, POLE_LIFT_STEP = 0.01f;
 constexpr KRVECTOR3 FORWARD = {0, 1, 0};
 
 KRMATRIX GetRotation(KRMATRIX m)
@@ -115,15 +116,24 @@ private:
 			TurnBranch(bone, Swing(from, hinge, to, hinge));
 	}
 
-	// Two-bone reach: the end of a limb, given at rest, goes to the target and its middle joint points to the pole.
+	// Two-bone reach: the end of a limb, given at rest, goes to the target and its middle joint points to the pole,
+	// or as far above it as keeps it out of the ground.
 	void Reach(int32_t upper, int32_t lower, KRVECTOR3 restEnd, KRVECTOR3 restPole, KRVECTOR3 target, KRVECTOR3 pole)
 	{
 		const KRVECTOR3 restUpper = GetRest(lower) - GetRest(upper), restLower = restEnd - GetRest(lower);
 		const float a = Length(restUpper), b = Length(restLower);
-		const KRVECTOR3 way = Normalized(target - GetJoint(upper)), hinge = Normalized(Cross(way, pole));
+		const KRVECTOR3 way = Normalized(target - GetJoint(upper));
 		const float span = std::clamp(Distance(target, GetJoint(upper)), std::abs(a - b) + 1, a + b - 0.01f);
 		const float along = (a * a - b * b + span * span) / (2 * span);
-		const KRVECTOR3 middle = way * along + Cross(hinge, way) * std::sqrt(std::max(a * a - along * along, 0.0f));
+		const float out = std::sqrt(std::max(a * a - along * along, 0.0f));
+		KRVECTOR3 hinge, middle;
+		for (float lift = 0; lift < MOST_POLE_LIFT; lift += POLE_LIFT_STEP)
+		{
+			hinge = Normalized(Cross(way, Normalized(pole) + WORLD_UP * lift));
+			middle = way * along + Cross(hinge, way) * out;
+			if (GetJoint(upper).z + middle.z >= LOWEST_JOINT_CM)
+				break;
+		}
 		const KRVECTOR3 restHinge = Cross(restUpper + restLower, restPole);
 		Orient(upper, Swing(restUpper, restHinge, middle, hinge));
 		Orient(lower, Swing(restLower, restHinge, way * span - middle, hinge));
@@ -168,7 +178,7 @@ private:
 			grips[i] = !left && m_Moment.hands[left][i].from == HandPoint::From::Gun ? 1 : 0;
 		}
 		KRVECTOR3 palm = m_Moment.ease.Mix(places);
-		palm.z = std::max(palm.z, LOWEST_PALM_CM);
+		palm.z = std::max(palm.z, LOWEST_JOINT_CM);
 
 		const int32_t arm = m_Rig.Find("arm", left), forearm = m_Rig.Find("forearm", left),
 		              hand = m_Rig.Find("hand", left);

@@ -115,7 +115,10 @@ std::vector<KRMATRIX> FindRingAxes(std::string_view axis, const std::vector<Clau
 	std::vector<KRMATRIX> axes;
 	if (axis == "x" || axis == "y" || axis == "z")
 	{
-		const KRVECTOR3 along = rings.back().GetVectorAt(0) - rings.front().GetVectorAt(0);
+		KRVECTOR3 along; // a tube that folds back into itself runs the way of its outer wall
+		for (size_t i = 1; i < rings.size(); ++i)
+			along += (rings[i].GetVectorAt(0) - rings[i - 1].GetVectorAt(0)) *
+			         Square(rings[i].numbers[3] + rings[i - 1].numbers[3]);
 		axes.assign(rings.size(), MatrixFromRows(axis == "x" ? Y : X, axis == "z" ? Y : Z, along));
 	}
 	else if (axis == "path")

@@ -148,13 +148,6 @@ struct Card
 	KRIndexBuffer *indices;
 };
 
-struct SampleDisc
-{
-	~SampleDisc() { assets->Release(); }
-
-	KRAssetManager *assets = new KRAssetManager("assets", "libs.txt");
-};
-
 class ContactSheet : public testing::Test
 {
 protected:

@@ -78,6 +78,13 @@ public:
 	std::unique_ptr<MaterialManager> m_pMaterials;
 };
 
+struct SampleDisc
+{
+	~SampleDisc() { assets->Release(); }
+
+	KRAssetManager *assets = new KRAssetManager("assets", "libs.txt");
+};
+
 // A renderer with a picture to draw into.
 class TestPicture
 {

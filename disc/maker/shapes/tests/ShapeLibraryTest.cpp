@@ -32,6 +32,7 @@ TEST(ShapeLibrary, SolidsAreClosedAndFaceOutwards)
 	    {"loft 4 z red | 0 0 0 1 2 | 0 0 3 1 2", 24},
 	    {"loft 4 y red smooth | 0 0 0 1 2\n | 0 3 0 1 2", 24},
 	    {"loft 4 x red | 0 0 0 3 | -2 0 0 0", 24},
+	    {"loft 4 y red open | 0 0 0 1 | 0 0 0 2 | 0 3 0 2 | 0 3 0 1 | 0 0 0 1", 36},
 	    {"loft 4 path red | 0 0 0 1 | 3 0 4 1", 20},
 	    {"slab red 1 2 | 0 0 0 3 1 3 1 1 3 1 3 0", 10},
 	    {"slab red 0 4 c=1 | 0 0 4 0 4 4 0 4", 32 + 2 * 28 / 3.0f},
