@@ -3,19 +3,27 @@
 #include "engine/files/KRFile.h"
 #include "engine/foundation/Complaint.h"
 #include "engine/foundation/KRText.h"
+#include "engine/mesh/animation/AnimationManager.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
 
+AnimatedCameraNode::AnimatedCameraNode()
+    : BaseCameraNode(CAMERA_ANIMATED), m_pAnimation(std::make_unique<AnimationInfo>())
+{
+}
+
+AnimatedCameraNode::~AnimatedCameraNode() = default;
+
 // The animation is taken only now, for it goes with the level, which the camera may outlive.
 void AnimatedCameraNode::Start()
 {
-	m_Animation = {};
-	m_Animation.nAnimation = gAnimationManager->AcquireAnimation("camera", nullptr);
-	m_Animation.tOffset = -GetNodeTime();
-	gAnimationManager->SetLoop(m_Animation.nAnimation, false);
-	m_fLength = gAnimationManager->GetAnimationLength(m_Animation.nAnimation);
+	*m_pAnimation = {};
+	m_pAnimation->nAnimation = gAnimationManager->AcquireAnimation("camera", nullptr);
+	m_pAnimation->tOffset = -GetNodeTime();
+	gAnimationManager->SetLoop(m_pAnimation->nAnimation, false);
+	m_fLength = gAnimationManager->GetAnimationLength(m_pAnimation->nAnimation);
 	m_bPlaying = m_fLength > 0;
 	m_nFrames = 0;
 	m_tStarted = gTimeManager->GetSystemTime();
@@ -27,7 +35,7 @@ int32_t AnimatedCameraNode::Refresh(KRAbsoluteTime now)
 	{
 		const Handle<AnimatedCameraNode> self = this;
 		KRMATRIX placement = GetTransform();
-		gAnimationManager->PlayNodeAnimation(m_Animation, placement, GetNodeTime(), *this);
+		gAnimationManager->PlayNodeAnimation(*m_pAnimation, placement, GetNodeTime(), *this);
 		if (!self)
 			return REFRESH_DONE; // one of the flight's commands has ended the view
 		FlyTo(placement);
@@ -46,7 +54,7 @@ void AnimatedCameraNode::FlyTo(KRMATRIX placement)
 	// A relative flight has the offset in its position once it has begun.
 	const bool begins = m_nFrames == 0;
 	if (m_bRelative)
-		placement.SetPos(GetPos() + m_Animation.vOffset);
+		placement.SetPos(GetPos() + m_pAnimation->vOffset);
 	if (begins || !m_bRelative)
 		placement.m[3][2] += m_fZOffset;
 

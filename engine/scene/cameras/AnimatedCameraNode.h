@@ -1,13 +1,15 @@
 #pragma once
 
-#include "engine/mesh/animation/AnimationManager.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
+
+struct AnimationInfo;
 
 // Flies along the animation "camera" when it is told to, and writes down how many frames that took.
 class AnimatedCameraNode : public BaseCameraNode
 {
 public:
-	AnimatedCameraNode() : BaseCameraNode(CAMERA_ANIMATED) {}
+	AnimatedCameraNode();
+	~AnimatedCameraNode() override;
 
 	void Start(); // nothing without the animation
 	void Stop() { m_bPlaying = false; }
@@ -22,7 +24,7 @@ private:
 	void FlyTo(KRMATRIX placement);
 	void WriteResults() const;
 
-	AnimationInfo m_Animation;
+	const std::unique_ptr<AnimationInfo> m_pAnimation;
 	float m_fLength = 0; // seconds
 	float m_fZOffset = 0;
 	bool m_bPlaying = false;
