@@ -63,7 +63,6 @@ void ForEach(size_t count, const std::function<void(size_t)> &work);
 void MakeTextures(DiscWriter &disc);
 void MakeInterface(DiscWriter &disc);
 void MakeFonts(DiscWriter &disc);
-void MakeLevelIndex(DiscWriter &disc); // one file of what a level needs: all pictures that are there by then
 void MakeModels(DiscWriter &disc);
 void MakeSounds(DiscWriter &disc);
 void MakeMusic(DiscWriter &disc);
@@ -72,4 +71,6 @@ void MakeBackdrop(DiscWriter &disc);
 void MakeBanners(DiscWriter &disc);
 void MakeHudPreviews(DiscWriter &disc);
 void MakeMovie(DiscWriter &disc);
+void MakeSurfaces(DiscWriter &disc); // what levels are built of
+void MakeLevels(DiscWriter &disc);   // their nodes may use all that is there by then
 void MakeLibrary(DiscWriter &disc); // where each asset lies

@@ -1,5 +1,6 @@
-#include "disc/maker/DiscMaker.h"
+#include "disc/maker/Library.h"
 
+#include "disc/maker/DiscMaker.h"
 #include "engine/files/KRResourceFile.h"
 #include "engine/files/KRTOC.h"
 #include "engine/files/KRTypedIO.h"
@@ -7,38 +8,30 @@
 #include "engine/foundation/KRText.h"
 
 #include <map>
-#include <set>
-#include <vector>
 
-void MakeLevelIndex(DiscWriter &disc)
+void WriteDataIndex(DiscWriter &disc, const std::string &name, const std::vector<DataRecord> &records)
 {
-	constexpr const char *LEVEL = "training";
-	const std::set<std::string> kinds = {"msb", "mtb", "wtx"};
 	KRTOC contents;
 	std::string data;
-	for (const std::filesystem::path &file : ListFiles(disc.GetFolder()))
+	for (const DataRecord &record : records)
 	{
-		if (!kinds.contains(ExtractFileExtension(file.c_str())))
-			continue;
-		const size_t offset = data.size();
-		data += ReadBytes(disc.GetFolder() / file);
 		contents.m_Records.push_back(
-		    {file.filename(), static_cast<uint32_t>(offset), static_cast<uint32_t>(data.size() - offset), 0});
+		    {record.fileName, static_cast<uint32_t>(data.size()), static_cast<uint32_t>(record.bytes.size()), 0});
+		data += record.bytes;
 	}
-	const std::string packed = Pack(data);
 
-	const std::string path = disc.GetPath("bdi", LEVEL);
+	// Not packed: unpacking takes longer than reading, and the maker would pack at every build.
+	const std::string path = disc.GetPath("bdi", name);
 	KRFile file(path.c_str(), "wb");
-	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), static_cast<uint32_t>(packed.size())};
-	const bool written = WriteKRString(&file, LEVEL) && contents.Write(&file) && WriteUInt32(&file, sizes, 2) != 0 &&
-	                     WriteBuffer(&file, packed.data(), sizes[1]) == sizes[1];
+	const uint32_t sizes[] = {static_cast<uint32_t>(data.size()), 0};
+	const bool written = WriteKRString(&file, name.c_str()) && contents.Write(&file) &&
+	                     WriteUInt32(&file, sizes, 2) != 0 && WriteBuffer(&file, data.data(), sizes[0]) == sizes[0];
 	if (!file.Close() || !written)
 		GiveUp(path, "cannot be written");
 }
 
-void MakeLibrary(DiscWriter &disc)
+void ListDisc(const DiscWriter &disc, KRURLIndex &library)
 {
-	KRURLIndex library("data");
 	std::map<std::string, std::filesystem::path> known;
 	for (const std::filesystem::path &file : ListFiles(disc.GetFolder()))
 	{
@@ -49,6 +42,12 @@ void MakeLibrary(DiscWriter &disc)
 		const std::string kind = ExtractFileExtension(file.c_str()), folder = file.parent_path() / "";
 		library.ProvideVolume(kind.c_str(), folder.c_str())->AddStreamElement(file.c_str(), true);
 	}
+}
+
+void MakeLibrary(DiscWriter &disc)
+{
+	KRURLIndex library("data");
+	ListDisc(disc, library);
 
 	const KRURL locator("data1.bin");
 	KRResourceFile file(&locator, "wb");

@@ -26,13 +26,23 @@ const Sources SOUNDS = {"disc/maker/sounds", "engine/audio/DSPSound.h", "engine/
 const Sources MENUS = {"disc/maker/menus", "disc/maker/pictures", "engine/render/fonts"};
 const Sources MOVIES = {"disc/maker/menus", "disc/maker/pictures", "disc/maker/sounds", "platform/console/thp.h"};
 const Sources MODELS = {"disc/models", "disc/maker/models", "disc/maker/shapes", "disc/maker/pictures"};
+const Sources SURFACES = {"disc/maker/levels/Surfaces.cpp", "disc/maker/pictures"};
 
 // In the order in which they build on each other
 const Recipe RECIPES[] = {
-    {"textures", MakeTextures, PICTURES}, {"interface", MakeInterface, MENUS},     {"fonts", MakeFonts, MENUS},
-    {"index", MakeLevelIndex, {}},        {"models", MakeModels, MODELS},          {"sounds", MakeSounds, SOUNDS},
-    {"music", MakeMusic, SOUNDS},         {"startpages", MakeStartPages, MENUS},   {"backdrop", MakeBackdrop, MENUS},
-    {"banners", MakeBanners, MENUS},      {"hudpreviews", MakeHudPreviews, MENUS}, {"movie", MakeMovie, MOVIES},
+    {"textures", MakeTextures, PICTURES},
+    {"interface", MakeInterface, MENUS},
+    {"fonts", MakeFonts, MENUS},
+    {"models", MakeModels, MODELS},
+    {"sounds", MakeSounds, SOUNDS},
+    {"music", MakeMusic, SOUNDS},
+    {"startpages", MakeStartPages, MENUS},
+    {"backdrop", MakeBackdrop, MENUS},
+    {"banners", MakeBanners, MENUS},
+    {"hudpreviews", MakeHudPreviews, MENUS},
+    {"movie", MakeMovie, MOVIES},
+    {"surfaces", MakeSurfaces, SURFACES},
+    {"levels", MakeLevels, {}},
     {"library", MakeLibrary, {}},
 };
 

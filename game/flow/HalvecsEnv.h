@@ -35,6 +35,7 @@ public:
 	int32_t LoadScenario(const char *name, uint32_t sections = ALL_SECTIONS, bool dumpFirst = true) override;
 	int32_t SaveScenario(const char *name, const KRStringList *names = nullptr,
 	                     uint32_t sections = ALL_SECTIONS) override;
+	void WriteScenario(KRFile &file, const KRStringList *names, uint32_t sections);
 	void SetFarClip(float distance);                   // of the focus view
 	void StartLevel(uint32_t sections = ALL_SECTIONS); // the last step of loading, also for a level built in memory
 
@@ -49,7 +50,6 @@ private:
 	void LoadScene(KRFile &section);
 	void LoadSky(KRFile &section);
 	void ListFog(Record &record);
-	void WriteScenario(KRFile &file, const KRStringList *names, uint32_t sections);
 	void ListSnapshot(Record &record);
 
 	std::optional<float> m_fFarClip; // as last set, for tools that have no view

@@ -265,7 +265,7 @@ TEST(SampleDisc, HoldsWhatItsLibrarySays)
 {
 	KRAssetManager assets("AssetManager", "libs.txt");
 	EXPECT_EQ(GetAsset("txt", "english"), ReadWholeFile(GetBuildFolder() / "disc/txt/english.txt"));
-	const std::unique_ptr<KRResourceFile> file(assets.OpenFile("bdi", "training", "rb"));
+	const std::unique_ptr<KRResourceFile> file(assets.OpenFile("bdi", "yard", "rb"));
 	ASSERT_TRUE(file);
 	KRBDI index(file.get());
 	EXPECT_FALSE(file->WasCut());

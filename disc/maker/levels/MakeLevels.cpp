@@ -1,0 +1,214 @@
+#include "disc/maker/DiscMaker.h"
+
+#include "disc/maker/Fingerprint.h"
+#include "disc/maker/Library.h"
+#include "disc/maker/levels/Baker.h"
+#include "disc/maker/levels/Building.h"
+#include "disc/maker/levels/Editor.h"
+#include "disc/maker/levels/Land.h"
+#include "disc/maker/levels/Reading.h"
+#include "disc/maker/levels/Scenario.h"
+#include "disc/maker/levels/Skies.h"
+#include "disc/maker/levels/Surfaces.h"
+#include "disc/maker/levels/Zones.h"
+#include "disc/maker/pictures/Patterns.h"
+#include "disc/maker/pictures/TextureFile.h"
+#include "disc/maker/shapes/ShapeLibrary.h"
+#include "engine/files/KRResourceFile.h"
+#include "engine/files/KRURL.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/scene/level/KRZone.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <set>
+
+// From a description to the files of a level: faces, their light, the scenes that they are drawn and struck in, and
+// last the scenario.
+
+namespace levels
+{
+namespace
+{
+// What the slow work's results depend on, besides the level
+constexpr const char *LIGHT_SOURCES[] = {"disc/maker/levels/Baker.cpp", "disc/maker/levels/Samples.cpp",
+                                         "disc/maker/levels/Land.cpp", "disc/maker/pictures/Patterns.cpp"};
+constexpr const char *PICTURE_SOURCES[] = {"disc/maker/levels/MakeLevels.cpp", "disc/maker/levels/Skies.cpp",
+                                           "disc/maker/pictures"};
+
+template <size_t COUNT>
+Fingerprint WithSources(Fingerprint inputs, const DiscWriter &disc, const char *const (&sources)[COUNT])
+{
+	for (const char *source : sources)
+		inputs.AddFiles(disc.GetSource(source));
+	return inputs;
+}
+
+void StopAtMistake(const std::string &mistake)
+{
+	if (const size_t end = mistake.find(": "); !mistake.empty())
+		GiveUp(mistake.substr(0, end), mistake.substr(end + 2).c_str());
+}
+
+void WriteLightMaps(DiscWriter &disc, const Level &level, const std::vector<Page> &pages, const std::string &texels)
+{
+	const char *texel = texels.data();
+	const auto channel = [&] { return static_cast<uint8_t>(*texel++) / 255.0f; };
+	for (size_t page = 0; page < pages.size(); ++page)
+	{
+		Picture picture(pages[page].width, pages[page].height);
+		for (KRCOLORVALUE &colour : picture)
+			colour = {channel(), channel(), channel(), 1};
+		WriteTexture(disc, GetLightMapName(level, page), std::move(picture), TexelFormat::RGBA8, MipLevels::One);
+	}
+}
+
+// One picture over the whole ground says where sand lies on the paving.
+void WriteDrift(DiscWriter &disc, const Level &level)
+{
+	std::set<std::string> materials;
+	for (const Floor &floor : level.floors)
+	{
+		const Surface &paving = *floor.finish.surface;
+		if (floor.drift && materials.insert(GetDriftMaterial(level, paving)).second)
+			disc.Write("mtl", GetDriftMaterial(level, paving),
+			           "Material 1\nTwoTexOverlay\ndiffusemap1 0 " + paving.GetLook().GetMaterial() +
+			               "\ndiffusemap2 1 " + level.name + "_sand\n");
+	}
+	if (materials.empty() || !level.FindOpenRoom())
+		return;
+
+	constexpr float TEXEL = 0.09f;
+	const Box &room = level.FindOpenRoom()->box;
+	const GroundPaint ground(level);
+	const auto count = [](float metres) { return std::clamp(static_cast<int>(metres / TEXEL), 8, 1024); };
+	const auto paint = [&](float u, float v)
+	{
+		const KRVECTOR3 place = room.ToWorld({u * room.size.x, v * room.size.y, 0});
+		const float grain = 0.95f + 0.04f * Blobs(place.x, place.y, 0.5f, 2, 501);
+		return KRCOLORVALUE{grain, grain, grain, ground.GetDrift(place)};
+	};
+	WriteTexture(disc, level.name + "_sand", Picture::Paint(count(room.size.x), count(room.size.y), paint),
+	             TexelFormat::IA8, MipLevels::One);
+}
+
+void WritePictures(DiscWriter &disc, const Level &level, const std::deque<Face> &faces, const std::vector<Page> &pages,
+                   Quality quality)
+{
+	Fingerprint light;
+	DescribeLight(level, faces, quality, light);
+	light = WithSources(light, disc, LIGHT_SOURCES);
+
+	Fingerprint pictures = WithSources(light, disc, PICTURE_SOURCES);
+	const Weather &weather = level.weather;
+	pictures.Add(std::array{weather.horizon, weather.middle, weather.zenith, weather.cloud, weather.fog});
+	pictures.Add(std::array{weather.cover, weather.turn, weather.fogEnd, static_cast<float>(weather.stars)});
+	for (const Floor &floor : level.floors)
+		pictures.Add(floor.finish.surface->GetMaterial());
+
+	const auto bake = [&] { return BakeLight(level, faces, pages, quality); };
+	disc.CachedFiles(level.name + "-pictures", pictures,
+	                 [&]
+	                 {
+		                 WriteLightMaps(disc, level, pages, disc.Cached(level.name + "-light", light, bake));
+		                 WriteDrift(disc, level);
+		                 if (level.FindOpenRoom())
+			                 WriteSkyPictures(disc, level);
+	                 });
+}
+
+void WriteScene(DiscWriter &disc, KRSceneContainer &scene)
+{
+	const std::string path = disc.GetPath("scc", scene.GetResourceName());
+	const KRURL locator(path.c_str());
+	KRResourceFile file(&locator, "wb");
+	const bool written = scene.Write(&file);
+	if (!file.Close() || !written)
+		GiveUp(path, "cannot be written");
+}
+
+void AddPortals(KRSceneContainer &container, const Level &level, int scene)
+{
+	for (size_t i = 0; i < level.holes.size(); ++i)
+	{
+		const Hole &hole = level.holes[i];
+		const int side = hole.scenes[1] == scene;
+		if (hole.scenes[side] != scene || hole.scenes[1 - side] == scene)
+			continue;
+		std::array<KRVECTOR3, 4> corners;
+		std::ranges::transform(GetPortal(hole, side), corners.begin(),
+		                       [&](const KRVECTOR3 &corner)
+		                       { return (corner - hole.box.GetMiddle()) * UNITS_PER_METRE; });
+		container.AddPortal((level.GetSceneName(scene) + "_hole" + std::to_string(i)).c_str(), corners,
+		                    Translation(hole.box.GetMiddle() * UNITS_PER_METRE));
+	}
+}
+
+void WriteScenes(DiscWriter &disc, const Level &level, const std::deque<Face> &faces, const std::vector<Page> &pages)
+{
+	const Editor editor(disc);
+	for (int scene = 0; scene < std::ssize(level.scenes); ++scene)
+	{
+		KRSceneContainer container(level.GetSceneName(scene).c_str());
+		for (size_t page = 0; page < pages.size(); ++page)
+			if (pages[page].scene == scene)
+				container.AddZone(MakeZone(level, faces, pages, page));
+		AddPortals(container, level, scene);
+		WriteScene(disc, container);
+		disc.Write("obb", level.GetSceneName(scene), MakeCollision(faces, scene));
+	}
+	if (!level.FindOpenRoom())
+		return;
+	KRSceneContainer sky(GetSkyName(level).c_str());
+	sky.AddZone(MakeSkyZone(level));
+	WriteScene(disc, sky);
+}
+
+// The level's own files and the surfaces of all, in one that is read at a stretch. The camera's round has the same name
+// in every level, so it lies only in the data that stay loaded with this one.
+void PackLevel(DiscWriter &disc, const Level &level, const std::vector<std::filesystem::path> &earlier)
+{
+	std::vector<DataRecord> records;
+	for (const std::filesystem::path &file : ListFiles(disc.GetFolder()))
+		if (file.filename().string().starts_with("level_") || !std::ranges::binary_search(earlier, file))
+			records.push_back({file.filename(), ReadBytes(disc.GetFolder() / file)});
+	WriteDataIndex(disc, level.name, records);
+	if (level.flight.size() > 1)
+		WriteDataIndex(disc, level.name + "Resident", {{"camera.sqb", MakeFlight(level)}});
+}
+
+void MakeLevel(DiscWriter &disc, const ShapeLibrary &shapes, const std::string &name, Quality quality)
+{
+	const std::string file = "disc/levels/" + name + ".txt";
+	Level level = ReadLevel(name, file, ReadBytes(disc.GetSource(file)), shapes);
+	StopAtMistake(level.mistake);
+	std::deque<Face> faces = BuildFaces(level, shapes);
+	StopAtMistake(shapes.GetMistake());
+	const std::vector<Page> pages = PackAtlas(level, faces, quality);
+
+	const std::vector<std::filesystem::path> earlier = ListFiles(disc.GetFolder());
+	WritePictures(disc, level, faces, pages, quality);
+	WriteScenes(disc, level, faces, pages);
+	WriteScenario(disc, level);
+	StopAtMistake(level.mistake);
+	PackLevel(disc, level, earlier);
+	if (!std::filesystem::exists(disc.GetFolder() / disc.GetPath("txt", name))) // a start script of its own
+		disc.Write("txt", name, std::string("gcamera.settransform(viewpoint)\n"));
+}
+} // namespace
+} // namespace levels
+
+void MakeSurfaces(DiscWriter &disc)
+{
+	levels::WriteSurfaces(disc);
+}
+
+void MakeLevels(DiscWriter &disc)
+{
+	using levels::Quality;
+	const std::unique_ptr<ShapeLibrary> shapes = levels::ReadProps(disc.GetSource(""));
+	for (const std::filesystem::path &file : ListFiles(disc.GetSource("disc/levels")))
+		if (!file.has_parent_path() && file.extension() == ".txt")
+			levels::MakeLevel(disc, *shapes, file.stem(),
+			                  std::getenv("HALVECS_DRAFT") ? Quality::Draft : Quality::Final);
+}

@@ -1,0 +1,193 @@
+#include "disc/maker/levels/Scenario.h"
+
+#include "disc/maker/DiscMaker.h"
+#include "disc/maker/levels/Editor.h"
+#include "disc/maker/levels/Skies.h"
+#include "engine/files/Chunks.h"
+#include "engine/files/GltfFile.h"
+#include "engine/foundation/KRMath.h"
+#include "engine/render/materials/BaseMaterial.h"
+#include "engine/scene/level/KRLevelContainer.h"
+#include "engine/scene/level/Sky.h"
+#include "engine/scene/lights/LightNode.h"
+#include "game/flow/HalvecsEnv.h"
+
+#include <algorithm>
+
+namespace levels
+{
+namespace
+{
+constexpr float FAR_CLIP = 520; // metres: beyond the hills
+
+KRVECTOR3 ToScreen(const KRVECTOR3 &light)
+{
+	return {std::pow(light.x, 1 / 2.2f), std::pow(light.y, 1 / 2.2f), std::pow(light.z, 1 / 2.2f)};
+}
+
+KRMATRIX LookAt(const KRVECTOR3 &eye, const KRVECTOR3 &target)
+{
+	const KRVECTOR3 view = Normalized(target - eye), right = Normalized(Cross(view, WORLD_UP));
+	return MatrixFromRows(right, view, Cross(right, view), eye * UNITS_PER_METRE);
+}
+
+void AddLamp(Level &level, const Lamp &lamp)
+{
+	LightNode *light =
+	    gEnvironment->AddLight("point", lamp.name.c_str(), gEnvironment->GetLevel().GetSceneAt(lamp.scene));
+	if (!light)
+		return level.Blame(lamp.line, "there are too many lights");
+	const KRVECTOR3 colour = Min(lamp.colour, {1, 1, 1});
+	light->SetDiffuse({colour.x, colour.y, colour.z, 1});
+	light->SetRange(lamp.range * UNITS_PER_METRE);
+	light->Place(Translation(lamp.position * UNITS_PER_METRE));
+}
+
+// What moves is lit alike in sun and shade, which helps it stand out: by the sun, from above, and a little against the
+// sun. Only point lights are ever chosen, so these are far away and reach much farther.
+void AddDaylight(Level &level, const Room &open)
+{
+	constexpr float DISTANCE = 1000, RANGE = 10000;
+	const Weather &weather = level.weather;
+	const KRVECTOR3 sun = ToScreen(weather.sunLight), sky = ToScreen(weather.skyLight);
+	const auto add = [&](const char *name, const KRVECTOR3 &way, const KRVECTOR3 &colour) {
+		AddLamp(level, {{open.scene, open.line}, name, open.box.GetMiddle() + way * DISTANCE, colour, RANGE});
+	};
+	add("sunlight", weather.toSun, sun * 0.66f);
+	add("skylight", WORLD_UP, sky * 0.5f);
+	add("backlight", -Normalized(Flat(weather.toSun)), sun * 0.23f);
+}
+
+void LightScenes(Level &level)
+{
+	for (size_t i = 0; i < level.scenes.size(); ++i)
+	{
+		const Scene &scene = level.scenes[i];
+		const KRVECTOR3 light = ToScreen(scene.open ? level.weather.skyLight : scene.ambient);
+		const KRVECTOR3 grey = KRVECTOR3{1, 1, 1} * ((light.x + light.y + light.z) / 3);
+		const KRVECTOR3 ambient = scene.open ? Lerp(light, grey, 0.6f) * 0.69f : light * 1.2f;
+		gEnvironment->GetLevel().GetSceneAt(i)->m_Look.vNodeAmbient = {ambient.x, ambient.y, ambient.z, 1};
+	}
+	if (const Room *open = level.FindOpenRoom())
+		AddDaylight(level, *open);
+	for (const Lamp &lamp : level.lamps)
+		AddLamp(level, lamp);
+}
+
+void SetWeather(HalvecsEnv &world, const Level &level)
+{
+	const Weather &weather = level.weather;
+	world.SetFarClip(FAR_CLIP * UNITS_PER_METRE);
+	if (level.FindOpenRoom())
+		world.GetLevel().AddSky(std::make_unique<Sky>(GetSkyName(level).c_str())).SetRotationScale(0, weather.turn);
+
+	// Fog shows at twice the distances that it is given.
+	world.SetFogExists(weather.fogEnd > 0);
+	world.SetFogColor(BaseMaterial::ToColorWord({weather.fog.x, weather.fog.y, weather.fog.z, 0}));
+	world.SetFogDistances(weather.fogStart * UNITS_PER_METRE / 2, weather.fogEnd * UNITS_PER_METRE / 2);
+}
+
+Node *CreateNode(const NodeLine &line)
+{
+	constexpr std::string_view FROM_SCRIPT = "nod:";
+	const char *className = line.className.c_str(), *name = line.name.c_str();
+	KRSceneContainer *scene = gEnvironment->GetLevel().GetSceneAt(line.scene);
+	if (line.className == "point" || line.className == "spot" || line.className == "directional")
+		return gEnvironment->AddLight(className, name, scene);
+	if (!line.className.starts_with(FROM_SCRIPT))
+		return gEnvironment->AddNode(className, name, scene);
+	Node *node = gCommander->LoadNode(className + FROM_SCRIPT.size(), name);
+	if (node)
+		node->SetScene(scene);
+	return node;
+}
+
+void AddNode(Level &level, const NodeLine &line)
+{
+	Node *node = CreateNode(line);
+	if (!node)
+		return level.Blame(line.line, "there is no class or node script " + Quoted(line.className));
+	if (node->GetName() != line.name)
+		return level.Blame(line.line, Quoted(line.name) + " is taken, or is no name for a node");
+	node->Place(RotationZ(Radians(line.yaw)) * Translation(line.position * UNITS_PER_METRE));
+	for (const Setting &setting : line.settings)
+	{
+		Chunks chunks = Chunks::Setting(setting.key, setting.value);
+		node->ListChunks(chunks);
+		if (!chunks.WasListed())
+			level.Blame(line.line, Quoted(setting.key) + " cannot be set for " + Quoted(line.className));
+		else if (chunks.HasFailed())
+			level.Blame(line.line, Quoted(setting.value) + " is no value for " + Quoted(setting.key));
+	}
+	node->FinishLoading();
+}
+
+// Where the free camera starts while the level has no player
+void AddViewpoint(const Level &level)
+{
+	const Box &room = level.rooms[0].box;
+	const KRVECTOR3 eyes = WORLD_UP * 1.55f;
+	const FlightKey view = level.flight.empty() ? FlightKey{0, room.ToWorld({room.size.x / 2, 1, 0}) + eyes,
+	                                                        room.ToWorld(Flat(room.size) / 2) + eyes}
+	                                            : level.flight[0];
+	gEnvironment
+	    ->AddNode("bone", "viewpoint", gEnvironment->GetLevel().GetSceneAt(std::max(level.FindScene(view.eye), 0)))
+	    ->Place(LookAt(view.eye, view.target));
+}
+
+// A cubic Hermite curve through the keys, at rest at the first and the last
+KRVECTOR3 FollowKeys(const std::vector<FlightKey> &keys, KRVECTOR3 FlightKey::*value, float seconds)
+{
+	const auto next = std::ranges::upper_bound(keys.begin() + 1, keys.end() - 1, seconds, {}, &FlightKey::seconds);
+	const auto speed = [&](auto key)
+	{
+		const bool end = key == keys.begin() || key == keys.end() - 1;
+		return end ? KRVECTOR3{} : (key[1].*value - key[-1].*value) / (key[1].seconds - key[-1].seconds);
+	};
+	const float span = next->seconds - next[-1].seconds, t = (seconds - next[-1].seconds) / span;
+	return Lerp(next[-1].*value, next[0].*value, t * t * (3 - 2 * t)) +
+	       (speed(next - 1) * (1 - t) - speed(next) * t) * (span * t * (1 - t));
+}
+} // namespace
+
+void WriteScenario(DiscWriter &disc, Level &level)
+{
+	Editor editor(disc);
+	KRLevelContainer &scenes = editor.GetWorld().GetLevel();
+	for (int scene = 0; scene < std::ssize(level.scenes); ++scene)
+		scenes.AddScene(KRLevelContainer::LoadSceneRSRC(level.GetSceneName(scene).c_str()));
+	scenes.FixPortals();
+	SetWeather(editor.GetWorld(), level);
+	LightScenes(level);
+	AddViewpoint(level);
+	for (const NodeLine &line : level.nodes)
+		AddNode(level, line);
+
+	const std::string path = disc.GetPath("scn", level.name);
+	KRFile file(path.c_str(), "wb");
+	editor.GetWorld().WriteScenario(file, nullptr, Environment::ALL_SECTIONS);
+	if (!file.Close())
+		GiveUp(path, "cannot be written");
+}
+
+std::string MakeFlight(const Level &level)
+{
+	constexpr float KEYS_A_SECOND = 15;
+	GltfTrack track;
+	for (int key = 0; key <= level.flight.back().seconds * KEYS_A_SECOND; ++key)
+	{
+		const float seconds = key / KEYS_A_SECOND;
+		const KRMATRIX view = LookAt(FollowKeys(level.flight, &FlightKey::eye, seconds),
+		                             FollowKeys(level.flight, &FlightKey::target, seconds));
+		track.positions.times.push_back(seconds);
+		track.positions.values.push_back(view.GetPos());
+		QuatRotationMatrix(&track.rotations.values.emplace_back(), &view);
+	}
+	track.rotations.times = track.positions.times;
+	GltfFile file;
+	file.joints.emplace_back().name = "camera";
+	file.clips.push_back({"camera", {track}});
+	return file.Write();
+}
+
+} // namespace levels

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "disc/maker/levels/Level.h"
+
+class DiscWriter;
+
+namespace levels
+{
+
+// Loads the level's scenes from the disc being made, as the game would, places lights and nodes in them, and saves the
+// scenario. A node that cannot be made as its line says is the level's mistake.
+void WriteScenario(DiscWriter &disc, Level &level);
+
+std::string MakeFlight(const Level &level); // the bytes of the clip "camera"
+
+} // namespace levels

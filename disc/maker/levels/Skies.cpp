@@ -1,0 +1,173 @@
+#include "disc/maker/levels/Skies.h"
+
+#include "disc/maker/DiscMaker.h"
+#include "disc/maker/levels/Land.h"
+#include "disc/maker/levels/Zones.h"
+#include "disc/maker/pictures/Patterns.h"
+#include "disc/maker/pictures/TextureFile.h"
+#include "engine/render/geometry/Renderable.h"
+#include "engine/scene/level/KRZone.h"
+
+#include <algorithm>
+
+namespace levels
+{
+namespace
+{
+constexpr float RADIUS = 100;
+
+// No texture is wide enough to go all round, so the dome's two halves lie above each other. Rows crowd at the horizon.
+constexpr int DOME_COLUMNS = 1024, DOME_ROWS = 256;
+
+constexpr struct
+{
+	float height; // radians
+	int peaks;
+	float mist; // how much of it is the colour of the air
+} RIDGES[] = {{0.235f, 9, 0.62f}, {0.165f, 13, 0.36f}};
+constexpr float HIGHEST_PEAK = 0.4f;
+constexpr int RIDGE_ROWS = 64;
+
+KRCOLORVALUE Opaque(const KRVECTOR3 &colour)
+{
+	return {colour.x, colour.y, colour.z, 1};
+}
+
+KRVECTOR3 GetWay(float turn, float height)
+{
+	return YawDirection(360 * turn) * std::cos(height) + WORLD_UP * std::sin(height);
+}
+
+float GetRowHeight(float share)
+{
+	return PI / 2 * (0.3f * share + 0.7f * share * share * share);
+}
+
+KRVECTOR3 GetAir(const Weather &weather, float height)
+{
+	const KRVECTOR3 mist = weather.fogEnd > 0 ? weather.fog : weather.horizon;
+	const KRVECTOR3 low = Lerp(mist, weather.horizon, Step(0.0f, 0.09f, height));
+	return Lerp(Lerp(low, weather.middle, Step(0.08f, 0.34f, height)), weather.zenith, Step(0.22f, 0.85f, height));
+}
+
+KRVECTOR3 PaintDome(const Weather &weather, const KRVECTOR3 &way, float star)
+{
+	const float height = std::asin(way.z), toSun = Distance(way, weather.toSun);
+	KRVECTOR3 colour = GetAir(weather, height);
+	if (weather.stars && star > 0.997f)
+		colour = Lerp(colour, {1, 1, 1}, (star - 0.997f) * 300 * Step(0.05f, 0.3f, height) * Step(1.1f, 0.7f, height));
+
+	// Long clouds on a level high above, whose thick parts are in their own shade
+	const KRVECTOR3 above = TransformDirection(way / (way.z + 0.14f), RotationZ(0.5f));
+	const float thickness = Blobs(above.x, above.y / 2.4f, 0.62f, 4, 401) + 0.6f * (weather.cover - 0.58f);
+	const KRVECTOR3 cloud =
+	    Lerp(weather.cloud, Lerp(weather.cloud, weather.zenith, 0.42f), Step(0.14f, 0.42f, thickness));
+	colour = Lerp(colour, cloud, 0.92f * Step(0.0f, 0.17f, thickness) * Step(0.07f, 0.2f, height));
+
+	if (weather.turn != 0 || weather.sunLight == KRVECTOR3{}) // the light would not turn with it
+		return colour;
+	const KRVECTOR3 glare = Lerp(weather.cloud, {1, 1, 0.9f}, 0.6f);
+	return Lerp(colour, glare, std::min(0.9f * std::exp(-3.2f * toSun) + Step(0.05f, 0.03f, toSun), 1.0f));
+}
+
+void WriteLayer(DiscWriter &disc, const std::string &name, const Picture &picture)
+{
+	WriteTexture(disc, name, picture, TexelFormat::RGBA8, MipLevels::One);
+	disc.Write("mtl", name, "Material 1\nOneTex\ndiffusemap 0 " + name + "\nselfillum 1\nnolightmap 1\n");
+}
+
+Batch::Vertex MakeVertex(float turn, float height, const KRVECTOR2 &texture)
+{
+	const KRVECTOR3 way = GetWay(turn, height);
+	return {way * RADIUS, -way, texture, {}, {}};
+}
+
+Batch MakeDome(const std::string &material)
+{
+	constexpr int STEPS = 16, RINGS = 12; // of one half
+	constexpr float SKIRT = 0.2f;         // radians below the horizon, where the land may end
+	Batch dome;
+	for (int half : {0, 1})
+	{
+		const auto at = [&](int step, int ring)
+		{
+			const float along = static_cast<float>(step) / STEPS, up = std::max(static_cast<float>(ring) / RINGS, 0.0f);
+			return MakeVertex((half + along) / 2, ring < 0 ? -SKIRT : GetRowHeight(up),
+			                  {(0.5f + along * (DOME_COLUMNS - 1)) / DOME_COLUMNS,
+			                   (half * DOME_ROWS + 0.5f + up * (DOME_ROWS - 1)) / (2 * DOME_ROWS)});
+		};
+		for (int ring = -1; ring < RINGS; ++ring)
+		{
+			for (int step = 0; step < STEPS; ++step)
+			{
+				dome.Add(0, material, {at(step + 1, ring), at(step, ring), at(step, ring + 1)});
+				dome.Add(0, material, {at(step + 1, ring), at(step, ring + 1), at(step + 1, ring + 1)});
+			}
+		}
+	}
+	return dome;
+}
+
+Batch MakeRidges(const std::string &material)
+{
+	constexpr int STEPS = 200;
+	Batch ridges;
+	for (int i = 0; i < std::ssize(RIDGES); ++i)
+	{
+		const auto at = [&](int step, bool top)
+		{
+			const float turn = static_cast<float>(step % STEPS) / STEPS;
+			const float height =
+			    top ? RIDGES[i].height * (0.7f + 0.8f * Clouds(turn, 0.3f, RIDGES[i].peaks, 4, 410 + 9 * i)) : 0;
+			const float row = 0.5f + (RIDGE_ROWS - 1) * std::clamp(height / HIGHEST_PEAK, 0.0f, 1.0f);
+			return MakeVertex(turn, height, {(i + 0.5f) / std::size(RIDGES), row / RIDGE_ROWS});
+		};
+		for (int step = 0; step < STEPS; ++step)
+			ridges.Add(0, material, {at(step + 1, false), at(step, false), at(step, true), at(step + 1, true)});
+	}
+	return ridges;
+}
+} // namespace
+
+std::string GetSkyName(const Level &level)
+{
+	return level.name + "_sky";
+}
+
+void WriteSkyPictures(DiscWriter &disc, const Level &level)
+{
+	const Weather &weather = level.weather;
+	Picture dome(DOME_COLUMNS, 2 * DOME_ROWS);
+	ForEach(2 * DOME_ROWS,
+	        [&](size_t line)
+	        {
+		        const int row = static_cast<int>(line), half = row / DOME_ROWS;
+		        const float height = GetRowHeight(static_cast<float>(row % DOME_ROWS) / (DOME_ROWS - 1));
+		        for (int column = 0; column < DOME_COLUMNS; ++column)
+		        {
+			        const float turn = (half + static_cast<float>(column) / (DOME_COLUMNS - 1)) / 2;
+			        dome.At(column, row) = Opaque(PaintDome(weather, GetWay(turn, height), Chance(column, row, 402)));
+		        }
+	        });
+	WriteLayer(disc, GetSkyName(level), dome);
+
+	const auto ridge = [&](float u, float v)
+	{
+		const auto &which = RIDGES[static_cast<size_t>(u * std::size(RIDGES))];
+		const float height = v * HIGHEST_PEAK;
+		const KRVECTOR3 rock = Lerp(weather.zenith, weather.horizon, 0.22f);
+		const float mist = Lerp(1, which.mist, Step(0.1f * which.height, 0.85f * which.height, height));
+		return Opaque(Lerp(rock, GetAir(weather, height / 4), mist));
+	};
+	WriteLayer(disc, level.name + "_ridges", Picture::Paint(std::size(RIDGES), RIDGE_ROWS, ridge));
+}
+
+std::unique_ptr<KRZone> MakeSkyZone(const Level &level)
+{
+	auto zone = std::make_unique<KRZone>();
+	zone->AddRenderable(MakeDome(GetSkyName(level)).MakeRenderable());
+	zone->AddRenderable(MakeRidges(level.name + "_ridges").MakeRenderable());
+	return zone;
+}
+
+} // namespace levels

@@ -1,0 +1,45 @@
+#include "tests/TestScene.h"
+
+#include "engine/collision/Collision.h"
+#include "engine/scene/level/PortalNode.h"
+
+namespace
+{
+TEST(Maps, LoadWithoutAComplaintAndTheirPortalsComeInPairs)
+{
+	TestScene game(TestScene::EMPTY);
+	for (const char *map : {"yard", "range", "village"})
+	{
+		testing::internal::CaptureStderr();
+		const int32_t result = gEnvironment->LoadScenario(map);
+		EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << map;
+		ASSERT_EQ(result, 0) << map;
+		for (const auto &scene : game.GetLevel().GetScenes())
+		{
+			EXPECT_FALSE(scene->GetPortals().empty()) << scene->GetResourceName();
+			for (const PortalNode *portal : scene->GetPortals())
+			{
+				const PortalNode *opposite = portal->GetOppositeFace();
+				ASSERT_TRUE(opposite) << portal->GetStoredName();
+				EXPECT_EQ(opposite->GetOppositeFace(), portal) << portal->GetStoredName();
+				EXPECT_LT(Dot(portal->GetFaceNormal(), opposite->GetFaceNormal()), -0.999f) << portal->GetStoredName();
+			}
+		}
+	}
+}
+
+TEST(Maps, ShotsPassThroughTheYardsWindowAndHatch)
+{
+	TestScene game(TestScene::EMPTY);
+	ASSERT_EQ(gEnvironment->LoadScenario("yard"), 0);
+	const auto shoot = [&](const char *scene, KRVECTOR3 from, KRVECTOR3 move)
+	{
+		const bool hit =
+		    gEnvironment->SphereIntersectsAnything(game.GetLevel().GetScene(scene), from * UNITS_PER_METRE,
+		                                           move * UNITS_PER_METRE, 0, SWEEP_SHOT);
+		return hit ? gCollisionData.point / UNITS_PER_METRE : KRVECTOR3{};
+	};
+	EXPECT_LT(Distance(shoot("yard", {3.4f, 5, 1.8f}, {0, 20, 0}), {3.4f, 18.7f, 1.8f}), 0.01f);
+	EXPECT_LT(Distance(shoot("yard_house", {2.2f, 18, 2}, {0, 0, -9}), {2.2f, 18, -2.9f}), 0.01f);
+}
+} // namespace
