@@ -4,6 +4,7 @@
 //
 //     SDL_VIDEODRIVER=offscreen HALVECS_SHOT=2:ground.png bench_Frame
 
+#include "bench/EmptyOpenGL.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/render/KRRenderer.h"
@@ -15,7 +16,6 @@
 #include "engine/render/materials/MaterialManager.h"
 #include "engine/render/textures/TextureManager.h"
 #include "platform/console/console.h"
-#include "platform/console/gl.h"
 #include "platform/console/gx.h"
 #include "platform/console/vi.h"
 #include "platform/wii/ErrorScreens.h"
@@ -148,20 +148,6 @@ double MeasureFrame(Scene &scene)
 	}
 	std::nth_element(times.begin(), times.begin() + 100, times.end());
 	return times[100];
-}
-
-template <typename Result, typename... Arguments>
-auto MakeEmpty(Result (*)(Arguments...))
-{
-	return +[](Arguments...) -> Result { return Result(); };
-}
-
-// From now on OpenGL's calls do nothing: what a frame still takes is our own.
-void EmptyOpenGL()
-{
-#define EMPTY_CALL(Type, Name) gl.Name = MakeEmpty(gl.Name);
-	OPENGL_CALLS(EMPTY_CALL)
-#undef EMPTY_CALL
 }
 
 } // namespace
