@@ -3,6 +3,7 @@
 #include "engine/collision/OBBTree.h"
 #include "engine/scene/BoneNode.h"
 
+#include <array>
 #include <btBulletDynamicsCommon.h>
 
 namespace
@@ -65,6 +66,19 @@ bool IsDynamic(const Body &body)
 	return body.GetMass() > 0;
 }
 
+// Against a triangle as large as a street, Bullet's contacts of a small body drown in rounding. For a body that is far
+// from all edges, a small triangle in the same plane does as well.
+std::array<KRVECTOR3, 3> CutDown(const TriangleTree::Triangle &triangle, KRVECTOR3 center, float reach)
+{
+	const auto isFarFrom = [&](KRVECTOR3 from, KRVECTOR3 to)
+	{ return Dot(Cross(to - from, center - from), triangle.normal) > reach * Distance(from, to); };
+	if (!isFarFrom(triangle.a, triangle.b) || !isFarFrom(triangle.b, triangle.c) || !isFarFrom(triangle.c, triangle.a))
+		return {triangle.a, triangle.b, triangle.c};
+	const KRVECTOR3 middle = center - triangle.normal * Dot(center - triangle.a, triangle.normal);
+	const KRVECTOR3 along = Normalized(triangle.b - triangle.a) * (2 * reach), across = Cross(triangle.normal, along);
+	return {middle - along - across / 2, middle + along - across / 2, middle + across};
+}
+
 // Hands Bullet the triangles of one of our trees.
 class TreeShape : public btConcaveShape
 {
@@ -82,13 +96,14 @@ public:
 		const OBBTree *tree = m_pTree.Get();
 		if (!tree)
 			return;
-		const auto hand = [&](const TriangleTree::Triangle &each)
+		const KRVECTOR3 from = FromBullet(lowest) / m_fScale, to = FromBullet(highest) / m_fScale;
+		const auto hand = [&](const TriangleTree::Triangle &triangle)
 		{
-			btVector3 corners[] = {ToBullet(each.a * m_fScale), ToBullet(each.b * m_fScale),
-			                       ToBullet(each.c * m_fScale)};
-			callback->processTriangle(corners, 0, each.number);
+			const auto [a, b, c] = CutDown(triangle, (from + to) / 2, Distance(from, to) / 2);
+			btVector3 corners[] = {ToBullet(a * m_fScale), ToBullet(b * m_fScale), ToBullet(c * m_fScale)};
+			callback->processTriangle(corners, 0, triangle.number);
 		};
-		tree->GetTriangleTree().ForEachNear(FromBullet(lowest) / m_fScale, FromBullet(highest) / m_fScale, hand);
+		tree->GetTriangleTree().ForEachNear(from, to, hand);
 	}
 
 	void getAabb(const btTransform &transform, btVector3 &lowest, btVector3 &highest) const override
@@ -172,6 +187,8 @@ struct Joint::Parts
 
 DynamicsWorld::DynamicsWorld() : m_pParts(std::make_unique<Parts>())
 {
+	// Bullet would drop a contact at a gap that shrinks with the body, and a small one would rattle for ever.
+	m_pParts->dispatcher.setDispatcherFlags(btCollisionDispatcher::CD_STATIC_STATIC_REPORTED);
 	m_pParts->world.setForceUpdateAllAabbs(false);
 	m_pParts->world.getSolverInfo().m_restitutionVelocityThreshold = LEAST_BOUNCE_SPEED / SCALE;
 }
@@ -507,7 +524,7 @@ Joint::Joint(Body &parent, Body &limb, const Hinge &hinge) : m_World(limb.m_Worl
 	const btQuaternion turn = shortestArcQuat({0, 0, 1}, ToAxis(hinge.axis));
 	auto joint =
 	    std::make_unique<btHingeConstraint>(a, b, FrameIn(a, turn, hinge.pivot), FrameIn(b, turn, hinge.pivot));
-	joint->setLimit(hinge.least, hinge.most);
+	joint->setLimit(-hinge.most, -hinge.least); // Bullet counts the parent's turn
 	joint->enableAngularMotor(true, 0, JOINT_FRICTION * limb.GetMass());
 	m_pParts->constraint = std::move(joint);
 	SetEnabled(true);

@@ -11,11 +11,12 @@ PhysicsManager *gPhysicsManager = nullptr;
 
 namespace
 {
-constexpr int32_t MOST_TICKS = 6;      // of one frame; a slower game loses time and does not fall further behind
-constexpr float FIGURE_RADIUS = 64;    // around the hip; holds every pose
-constexpr float SHOT_MOMENTUM = 600;   // kilograms times units a second; a few times the truth, to be seen
-constexpr float SHOT_MOST_SPEED = 200; // that a shot gives a light thing
-constexpr float RICOCHET_SHARE = 0.4f; // of its speed that a bouncing bullet keeps
+constexpr int32_t MOST_TICKS = 6;          // of one frame; a slower game loses time and does not fall further behind
+constexpr float FIGURE_RADIUS = 64;        // around the hip; holds every pose
+constexpr float SHOT_MOMENTUM = 600;       // kilograms times units a second; a few times the truth, to be seen
+constexpr float DOLL_SHOT_MOMENTUM = 2400; // enough to topple a man, who would else sit down where he stood
+constexpr float SHOT_MOST_SPEED = 200;     // that a shot gives a light thing
+constexpr float RICOCHET_SHARE = 0.4f;     // of its speed that a bouncing bullet keeps
 
 CollisionResponse Tell(Node &node, Node *other, const HitReport &report, float impulse)
 {
@@ -158,16 +159,16 @@ void PhysicsManager::ResolveRayCastCollision(const HitReport &report)
 	if (Node *struck = report.pStruck.Get())
 	{
 		const CollisionResponse answer = Tell(*struck, &mover->node, report, impulse);
-		BoneNode *survivor = dynamic_cast<BoneNode *>(report.pStruck.Get());
-		PhysicsObject *object = m_pLevel->Find(survivor);
+		struck = report.pStruck.Get();
+		PhysicsObject *object = m_pLevel->Find(struck);
 		StopIfSpent(object, answer);
-		if (isBullet && object && survivor->GetPhysicsType() == OBJECT_RIGID_BODY)
+		if (isBullet && object && object->node.GetPhysicsType() == OBJECT_RIGID_BODY)
 			Shove(*object->pBody, report);
-		RagDoll *doll = survivor && answer == RESPONSE_PUSH_RAG_DOLL
-		                    ? m_pLevel->FindDoll(m_pLevel->FindDollOf(*survivor))
-		                    : nullptr;
-		if (doll)
-			Shove(doll->Disturb(report.contact.part), report);
+		if (RagDoll *doll = struck && answer == RESPONSE_PUSH_RAG_DOLL
+		                        ? m_pLevel->FindDoll(m_pLevel->FindDollOf(*struck))
+		                        : nullptr)
+			doll->Push(report.contact.part, Normalized(report.vVelocity) * (isBullet ? DOLL_SHOT_MOMENTUM : impulse),
+			           report.contact.point);
 	}
 
 	if (!(mover = report.pMover.Get()))
@@ -212,9 +213,10 @@ PhysicsObject *PhysicsManager::Level::Find(ObjectType type, int32_t slot) const
 	}
 }
 
-PhysicsObject *PhysicsManager::Level::Find(const BoneNode *node) const
+PhysicsObject *PhysicsManager::Level::Find(const Node *node) const
 {
-	return node ? Find(node->GetPhysicsType(), node->GetPhysicsSlot()) : nullptr;
+	const auto *owner = dynamic_cast<const BoneNode *>(node);
+	return owner ? Find(owner->GetPhysicsType(), owner->GetPhysicsSlot()) : nullptr;
 }
 
 // Only a rigid body has a placement of its own; the other kinds are wherever their node is.

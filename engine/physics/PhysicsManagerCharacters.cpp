@@ -10,16 +10,31 @@ namespace
 constexpr int MOST_SLIDES = 5;
 constexpr float CLEARANCE = 0.25f;    // that he keeps from a wall
 constexpr float GROUND_NORMAL = 0.5f; // terrain that faces up more than this is walked on
-constexpr float HEAVIEST_SHOVED = 80; // kilograms; a heavier body is a wall to him
-constexpr float LIGHTEST_FELT = 8;    // kilograms; a lighter body never pushes back
-constexpr float BODY_GIVE = 2;        // he presses this far into a body before it pushes back
+constexpr float HEAVIEST_SHOVED = 80; // kilograms
+constexpr float LIGHTEST_FELT = 8;    // kilograms; a lighter body neither stops nor pushes him
+constexpr float BODY_GIVE = 2;        // a body presses this far into him before he gives way
 constexpr float FASTEST_PARTING = 3;  // units a frame, of each of two who stand in each other
 constexpr float SIDESTEP = 0.2f;      // of the parting, so that two who meet head-on pass each other
 
+bool IsFelt(const Body &body)
+{
+	return body.GetMass() == 0 || body.GetMass() >= LIGHTEST_FELT;
+}
+
 // What loose bodies meet of him: from above his ankles, so that he kicks no weapon away, up to his shoulders.
+// It is slimmer than his sphere: nothing stops this shape, and it would press a crate through the wall.
 BodyShape ShapeFor(float radius)
 {
-	return {{{{0, 0, -0.4f * radius}, radius}, {{0, 0, radius}, radius}}, {}};
+	const float slim = 0.8f * radius;
+	return {{{{0, 0, -0.6f * radius}, slim}, {{0, 0, 1.2f * radius}, slim}}, {}};
+}
+
+// What he walks into takes on his speed, the heavier the less of it.
+void Shove(Body &body, KRVECTOR3 direction, KRVECTOR3 velocity)
+{
+	const float lag = Dot(velocity - body.GetVelocity(), direction);
+	if (lag > 0 && body.GetMass() < HEAVIEST_SHOVED)
+		body.SetVelocity(body.GetVelocity() + direction * (lag * (1 - body.GetMass() / HEAVIEST_SHOVED)));
 }
 
 void OffsetOverlappingCharacters(CharacterObject &a, CharacterObject &b)
@@ -87,7 +102,7 @@ bool PhysicsManager::Level::SweepCharacter(const CharacterBody &character, KRVEC
 	bodies.ForEach(
 	    [&](const RigidObject &body)
 	    {
-		    if (body.bActive && (body.state.mass == 0 || body.state.mass > HEAVIEST_SHOVED))
+		    if (body.bActive && IsFelt(*body.pBody))
 			    nearest.Offer(SweepTree(body.node, body.node.GetOBBTree(), center, move, radius, SWEEP_COLLIDEABLE));
 	    });
 	return nearest.Publish();
@@ -126,6 +141,8 @@ void PhysicsManager::MoveCharacter(int32_t slot, KRVECTOR3 move)
 		const KRVECTOR3 wall = Normalized(Flat(normal));
 		rest = rest - wall * (Dot(rest, wall) * OUTWARDS);
 		character.SetMoveBlocked();
+		if (const PhysicsObject *met = m_pLevel->Find(gCollisionData.node))
+			Shove(*met->pBody, -wall, move / std::max(character.GetFrameSeconds(), TICK_SECONDS));
 	}
 	character.Move(Flat(made) + WORLD_UP * move.z);
 }
@@ -167,9 +184,8 @@ void PhysicsManager::Level::TestCollisionAll()
 {
 	for (const DynamicsWorld::Overlap &overlap : world.FindBodiesInCharacters())
 	{
-		const bool felt = overlap.body->GetMass() == 0 || overlap.body->GetMass() >= LIGHTEST_FELT;
 		CharacterObject *object = characters.Find(overlap.character->GetNode()->GetPhysicsSlot());
-		if (object && felt && overlap.depth > BODY_GIVE)
+		if (object && IsFelt(*overlap.body) && overlap.depth > BODY_GIVE)
 			object->PushAway(overlap.normal, (overlap.depth - BODY_GIVE) / 2);
 	}
 

@@ -5,13 +5,6 @@
 
 namespace
 {
-constexpr float MOST_GAIN = 600; // units a second that one push adds; more would tear the joints
-
-void Accelerate(Body &body, KRVECTOR3 gain)
-{
-	body.SetVelocity(body.GetVelocity() + Normalized(gain) * std::min(Length(gain), MOST_GAIN));
-}
-
 void PoseNode(SkinnedMeshNode &node, const RagDoll &doll)
 {
 	node.SetPos(doll.GetRootPos(), false);
@@ -128,21 +121,12 @@ void PhysicsManager::UpdateConstrainedBones(int32_t doll, std::span<SimpleBone> 
 
 void PhysicsManager::AddForceToConstrainedBody(int32_t doll, KRVECTOR3 force)
 {
-	RagDoll *found = m_pLevel->FindDoll(doll);
-	if (!found || !found->IsActive())
-		return;
-	for (int32_t part = 0; part < RagDoll::PARTS; ++part)
-		Accelerate(found->GetBody(part), force * TICK_SECONDS);
-	// The chest gets a little more, or he would fly off as stiff as he stood.
-	constexpr float TOPPLING_SHARE = 0.5f;
-	Accelerate(found->Disturb(-1), Flat(force) * (TICK_SECONDS * TOPPLING_SHARE));
+	if (GetConstrainedBodyActive(doll))
+		m_pLevel->FindDoll(doll)->Throw(force * TICK_SECONDS);
 }
 
 void PhysicsManager::AddForceToBone(KRVECTOR3 force, const Node &character, int32_t bone)
 {
-	RagDoll *found = m_pLevel->FindDoll(m_pLevel->FindDollOf(character));
-	if (!found || !found->IsActive())
-		return;
-	Body &body = found->Disturb(bone);
-	Accelerate(body, force * (TICK_SECONDS / body.GetMass()));
+	if (const int32_t doll = m_pLevel->FindDollOf(character); GetConstrainedBodyActive(doll))
+		m_pLevel->FindDoll(doll)->Push(bone, force * TICK_SECONDS);
 }

@@ -145,7 +145,7 @@ struct PhysicsManager::Level
 {
 	// PhysicsManager.cpp
 	PhysicsObject *Find(ObjectType type, int32_t slot) const;
-	PhysicsObject *Find(const BoneNode *node) const;
+	PhysicsObject *Find(const Node *node) const;
 	template <class Visit>
 	void ForEachObject(Visit visit) const;
 	int32_t CountTicks(KRAbsoluteTime now);

@@ -6,12 +6,19 @@
 #include "engine/scene/BoneNode.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
-constexpr float LINEAR_DAMPING = 0.05f, SPIN_DAMPING = 0.9f;  // the shares lost in a second
-constexpr float STILL_DISTANCE = 0.75f, STILL_SECONDS = 0.6f; // at rest when no part leaves its place for so long
-constexpr float LONGEST_SECONDS = 10;                         // whatever still twitches then is stopped
+// The same about every axis: the true inertia of a thin limb about its length makes its joints flutter.
+constexpr float GYRATION_RADIUS = 6;
+constexpr float LIMP_SECONDS = 1.5f, STIFFENING_SECONDS = 2;
+constexpr float LIMP_DRAG = 0.05f, STIFF_DRAG = 1; // rates of decay, a second
+constexpr float LIMP_SPIN_DRAG = 1.5f, STIFF_SPIN_DRAG = 12;
+constexpr float MOST_GAIN = 500, MOST_LIMB_GAIN = 150; // units a second from one push; more would tear the joints
+constexpr float WATCH_SECONDS = 0.5f;                  // between two looks at whether he still moves
+constexpr float LONGEST_SECONDS = 10;                  // for one who falls out of the world
+constexpr float CREEP_DISTANCE = 0.4f; // that does not count as moving, for each second that he has lain
 
 // The figure faces -Y. Directions are those of the rest pose, with X counted outwards from his middle.
 struct PartPlan
@@ -51,6 +58,11 @@ constexpr PartPlan PLANS[RagDoll::PARTS] = {
     {18, CHEST, 3, false, {1, -0.5f, -0.5f}, 80, 60},
     {19, LEFT_ARM, 3, true, {0, -1, 0}, 130, 0},
 };
+
+KRVECTOR3 NoLongerThan(KRVECTOR3 vector, float length)
+{
+	return Normalized(vector) * std::min(Length(vector), length);
+}
 
 float AngleBetween(KRVECTOR3 a, KRVECTOR3 b)
 {
@@ -93,9 +105,9 @@ RagDoll::RagDoll(DynamicsWorld &world, BoneNode &node, std::span<const SimpleBon
 		const KRMATRIX placement = bones[PLANS[part].bone].matrix * node.GetTransform();
 		Body &body =
 		    *(m_aBodies[part] = std::make_unique<Body>(world, &node, Body::LIMB, ShapeOf(part, boxes), placement));
-		body.SetMass(m_aStates[part].mass = PLANS[part].mass);
-		body.SetDamping(LINEAR_DAMPING, SPIN_DAMPING);
+		m_aStates[part].mass = PLANS[part].mass;
 		body.SetGravity(WORLD_UP * -GRAVITY);
+		UpdateBody(part);
 		body.SetVelocity(velocity);
 		if (part != PELVIS)
 			Join(part, bones, node.GetTransform());
@@ -155,29 +167,56 @@ void RagDoll::SetActive(bool active)
 		joint->SetEnabled(active);
 }
 
+void RagDoll::UpdateBody(int32_t part)
+{
+	Body &body = *m_aBodies[part];
+	if (const float mass = m_aStates[part].mass; mass > 0 && mass != body.GetMass())
+		body.SetMass(mass, KRVECTOR3{1, 1, 1} * (mass * Square(GYRATION_RADIUS)));
+
+	// Once he has had the time to fall he stiffens, as flesh swallows what a chain of bodies would keep swinging with.
+	const float stiffness = std::clamp((m_fSeconds - LIMP_SECONDS) / STIFFENING_SECONDS, 0.0f, 1.0f);
+	const auto damping = [stiffness](float limp, float stiff) { return 1 - std::exp(-Lerp(limp, stiff, stiffness)); };
+	body.SetDamping(damping(LIMP_DRAG, STIFF_DRAG), damping(LIMP_SPIN_DRAG, STIFF_SPIN_DRAG));
+}
+
 // Places tell of rest, not speeds: a limb pressed between two others trembles without getting anywhere.
 bool RagDoll::Refresh(float seconds)
 {
 	m_fSeconds += seconds;
-	m_fStillSeconds += seconds;
+	for (int32_t part = 0; part < PARTS; ++part)
+		UpdateBody(part);
+	if (m_fSeconds < m_fLastLook + WATCH_SECONDS)
+		return false;
+
+	m_fLastLook = m_fSeconds;
+	float farthest = 0;
 	for (int32_t part = 0; part < PARTS; ++part)
 	{
-		Body &body = *m_aBodies[part];
-		if (m_aStates[part].mass > 0 && m_aStates[part].mass != body.GetMass())
-			body.SetMass(m_aStates[part].mass);
-		if (Distance(body.GetCenter(), m_aStillPoints[part]) < STILL_DISTANCE)
-			continue;
-		m_aStillPoints[part] = body.GetCenter();
-		m_fStillSeconds = 0;
+		const KRVECTOR3 center = m_aBodies[part]->GetCenter();
+		farthest = std::max(farthest, Distance(center, std::exchange(m_aLastPoints[part], center)));
 	}
-	return m_fStillSeconds > STILL_SECONDS || m_fSeconds > LONGEST_SECONDS;
+	return farthest < CREEP_DISTANCE * m_fSeconds || m_fSeconds > LONGEST_SECONDS;
 }
 
-Body &RagDoll::Disturb(int32_t bone)
+// What a light part cannot take goes into the chest.
+void RagDoll::Push(int32_t bone, KRVECTOR3 impulse, std::optional<KRVECTOR3> point)
 {
-	m_fStillSeconds = m_fSeconds = 0;
 	const bool carried = bone >= 0 && bone < std::ssize(m_aFollowers) && m_aFollowers[bone].part != NO_PART;
-	return *m_aBodies[carried ? m_aFollowers[bone].part : CHEST];
+	Body &body = *m_aBodies[carried ? m_aFollowers[bone].part : CHEST], &chest = *m_aBodies[CHEST];
+	const KRVECTOR3 taken = NoLongerThan(impulse, body.GetMass() * MOST_LIMB_GAIN);
+	body.ApplyImpulse(taken, point.value_or(body.GetCenter()));
+	chest.ApplyImpulse(NoLongerThan(impulse - taken, chest.GetMass() * MOST_GAIN), chest.GetCenter());
+	m_fLastLook = m_fSeconds = 0;
+}
+
+// Light parts gain more than heavy ones, or he would fly off as stiff as he stood.
+void RagDoll::Throw(KRVECTOR3 gain)
+{
+	constexpr float USUAL_MASS = 9;
+	for (const auto &body : m_aBodies)
+		body->SetVelocity(body->GetVelocity() +
+		                  NoLongerThan(gain, MOST_GAIN) * std::sqrt(USUAL_MASS / body->GetMass()));
+	m_fLastLook = m_fSeconds = 0;
 }
 
 KRVECTOR3 RagDoll::GetRootPos() const

@@ -4,6 +4,7 @@
 #include "engine/physics/Dynamics.h"
 
 #include <array>
+#include <optional>
 #include <span>
 
 class CharacterOBB;
@@ -30,7 +31,10 @@ public:
 
 	Body &GetBody(int32_t part) const { return *m_aBodies[part]; }
 	RigidBodyState &GetState(int32_t part) { return m_aStates[part]; }
-	Body &Disturb(int32_t bone); // the body that carries it, or the trunk, to be pushed: the rest begins anew
+
+	// At a bone, or with -1 at the trunk; without a point, at its middle.
+	void Push(int32_t bone, KRVECTOR3 impulse, std::optional<KRVECTOR3> point = {});
+	void Throw(KRVECTOR3 gain); // adds about this velocity to all of him
 
 private:
 	static constexpr int32_t NO_PART = -1;
@@ -43,11 +47,13 @@ private:
 
 	BodyShape ShapeOf(int32_t part, const CharacterOBB &boxes) const;
 	void Join(int32_t part, std::span<const SimpleBone> bones, const KRMATRIX &world);
+	void UpdateBody(int32_t part);
 
 	std::vector<Follower> m_aFollowers; // one for each bone
 	std::array<std::unique_ptr<Body>, PARTS> m_aBodies;
 	std::vector<std::unique_ptr<Joint>> m_aJoints; // after the bodies, to go before them
 	std::array<RigidBodyState, PARTS> m_aStates;
-	std::array<KRVECTOR3, PARTS> m_aStillPoints; // where the parts were when they last began to lie still
-	float m_fStillSeconds = 0, m_fSeconds = 0;
+	float m_fSeconds = 0;                       // since the last push
+	float m_fLastLook = 0;                      // on that clock
+	std::array<KRVECTOR3, PARTS> m_aLastPoints; // where the parts were then
 };
