@@ -1,0 +1,115 @@
+#include "engine/collision/BoundingVolumes.h"
+#include "engine/collision/OBBTree.h"
+#include "engine/physics/PhysicsManager.h"
+#include "engine/scene/BoneNode.h"
+#include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRLevelContainer.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/script/TimeManager.h"
+
+#include <benchmark/benchmark.h>
+#include <btBulletDynamicsCommon.h>
+
+// 512 turned boxes of a metre fall into a pit and never sleep. One round is a frame of two steps: through the physics
+// manager with its nodes, reports and sweeps, and in Bullet alone. Ours should cost at most a fifth more.
+
+namespace
+{
+constexpr int BOXES = 512, FRAMES = 600;
+constexpr float HALF_PIT = 8; // metres, as all lengths here
+
+KRVECTOR3 PlaceOf(int box)
+{
+	return {(box % 8 - 3.5f) * 1.8f, (box / 8 % 8 - 3.5f) * 1.8f, 1 + box / 64 * 1.8f};
+}
+
+KRVECTOR3 AxisOf(int box)
+{
+	return Normalized({std::sin(float(box)), std::cos(float(box)), 0.5f});
+}
+
+std::unique_ptr<OBBTree> MakePit()
+{
+	std::vector<CollisionTriangle> triangles;
+	const KRVECTOR3 up = WORLD_UP * 40 * UNITS_PER_METRE;
+	for (float yaw = 45; yaw < 360; yaw += 90)
+	{
+		const float reach = HALF_PIT * std::sqrt(2.0f) * UNITS_PER_METRE;
+		const KRVECTOR3 from = YawDirection(yaw) * reach, to = YawDirection(yaw + 90) * reach;
+		triangles.insert(triangles.end(), {{from, from + up, to + up}, {from, to + up, to}});
+		if (yaw == 45 || yaw == 225)
+			triangles.push_back({from, to, -from});
+	}
+	return std::make_unique<OBBTree>(triangles);
+}
+
+void ThroughTheManager(benchmark::State &state)
+{
+	Commander commander;
+	TimeManager time;
+	PhysicsManager physics;
+	Environment environment;
+	KRSceneContainer &scene = environment.GetLevel().AddScene(std::make_unique<KRSceneContainer>("pit"));
+	scene.AddTerrain(MakePit());
+	for (int box = 0; box < BOXES; ++box)
+	{
+		KRMATRIX turn;
+		const KRVECTOR3 axis = AxisOf(box);
+		MatRotationAxis(&turn, &axis, box);
+		auto *node = new BoneNode;
+		node->SetScene(&scene);
+		node->Place(turn * Translation(PlaceOf(box) * UNITS_PER_METRE));
+		node->EnsureBoundingVolumes().AddToTail(BoxBVol{{}, KRVECTOR3{0.5f, 0.5f, 0.5f} * UNITS_PER_METRE});
+		node->SetPhysicsMass(1);
+		node->SetPhysicsDamping(0);
+		node->RegisterPhysics(OBJECT_RIGID_BODY);
+	}
+	int frame = 0;
+	for (auto _ : state)
+	{
+		for (int box = 0; box < BOXES; ++box)
+			physics.SetActive(OBJECT_RIGID_BODY, box, true);
+		physics.Refresh(KRAbsoluteTime(frame++ * 1000 / 60));
+	}
+}
+
+void BulletAlone(benchmark::State &state)
+{
+	std::vector<std::unique_ptr<btRigidBody>> bodies;
+	btBoxShape floor({10, 10, 1}), wallX({1, 10, 20}), wallY({10, 1, 20}), cube({0.5f, 0.5f, 0.5f});
+	btDefaultCollisionConfiguration configuration;
+	btCollisionDispatcher dispatcher(&configuration);
+	btDbvtBroadphase broadphase;
+	btSequentialImpulseConstraintSolver solver;
+	btDiscreteDynamicsWorld world(&dispatcher, &broadphase, &solver, &configuration);
+	world.setGravity({0, 0, -GRAVITY / UNITS_PER_METRE});
+
+	const auto add =
+	    [&](float mass, btCollisionShape &shape, KRVECTOR3 place, KRVECTOR3 axis = WORLD_UP, float angle = 0)
+	{
+		btVector3 inertia;
+		shape.calculateLocalInertia(mass, inertia);
+		btRigidBody &body = *bodies.emplace_back(std::make_unique<btRigidBody>(mass, nullptr, &shape, inertia));
+		body.setCenterOfMassTransform(
+		    btTransform(btQuaternion({axis.x, axis.y, axis.z}, angle), {place.x, place.y, place.z}));
+		body.setActivationState(DISABLE_DEACTIVATION);
+		world.addRigidBody(&body);
+	};
+	add(0, floor, {0, 0, -1});
+	for (const float side : {-HALF_PIT - 1, HALF_PIT + 1})
+	{
+		add(0, wallX, {side, 0, 19});
+		add(0, wallY, {0, side, 19});
+	}
+	for (int box = 0; box < BOXES; ++box)
+		add(1, cube, PlaceOf(box), AxisOf(box), box);
+	for (auto _ : state)
+		for (int step = 0; step < 2; ++step)
+			world.stepSimulation(1.0f / 120, 0);
+}
+
+BENCHMARK(ThroughTheManager)->Iterations(FRAMES)->Unit(benchmark::kMillisecond);
+BENCHMARK(BulletAlone)->Iterations(FRAMES)->Unit(benchmark::kMillisecond);
+} // namespace
+
+BENCHMARK_MAIN();
