@@ -2,10 +2,13 @@
 
 #include "platform/wii/ErrorScreens.h"
 
+#include <csignal>
 #include <cstdlib>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <iterator>
+#include <sys/resource.h>
+#include <utility>
 
 void UseFolders(const std::string &disc, const std::string &save)
 {
@@ -56,4 +59,27 @@ std::string TestFolders::ReadSaved(const std::string &path) const
 std::filesystem::path GetBuildFolder()
 {
 	return std::filesystem::read_symlink("/proc/self/exe").parent_path();
+}
+
+namespace
+{
+size_t ExchangeLargestFile(size_t size)
+{
+	rlimit limit;
+	getrlimit(RLIMIT_FSIZE, &limit);
+	const size_t earlier = std::exchange(limit.rlim_cur, size);
+	setrlimit(RLIMIT_FSIZE, &limit);
+	return earlier;
+}
+} // namespace
+
+FullDisk::FullDisk(size_t room) : m_nEarlierRoom(ExchangeLargestFile(room))
+{
+	std::signal(SIGXFSZ, SIG_IGN); // writing fails, and the program goes on
+}
+
+FullDisk::~FullDisk()
+{
+	ExchangeLargestFile(m_nEarlierRoom);
+	std::signal(SIGXFSZ, SIG_DFL);
 }

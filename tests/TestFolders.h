@@ -25,3 +25,14 @@ void UseFolders(const std::string &disc, const std::string &save);
 std::filesystem::path GetBuildFolder(); // holds the programs, and the sample disc in "disc"
 std::filesystem::path MakeTemporaryFolder();
 std::string ReadWholeFile(const std::filesystem::path &path); // of the PC; empty when there is none
+
+// While it lives, no file grows beyond so many bytes.
+class FullDisk
+{
+public:
+	explicit FullDisk(size_t room);
+	~FullDisk();
+
+private:
+	size_t m_nEarlierRoom;
+};

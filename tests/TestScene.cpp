@@ -2,6 +2,7 @@
 
 #include "engine/audio/KRAudioManager.h"
 #include "engine/collision/OBBTree.h"
+#include "engine/physics/ProximityManager.h"
 #include "engine/render/geometry/IndexBuffer.h"
 #include "engine/render/geometry/Renderable.h"
 #include "engine/render/geometry/VertexBuffer.h"
@@ -67,7 +68,9 @@ TestScene::TestScene(Start start) : FreshStart(HalvecsStartScreen::DONE)
 	app.RequestMode(eHALVECS_STARTING_UP); // which has no screen
 	gAudioManager->MainStartup();
 	app.InitGameManagers();
-	app.SetFocusView(new HalvecsViewPort(gFieldManager->GetRootField(), {0, 0, 1, 1}, *gEnvironment, 0, true));
+	app.SetNumViewPorts(1);
+	app.ShowViewPorts(true);
+	gProximityManager->SetActive(true);
 
 	if (start == WITH_FIELD)
 		AddScene("field", {-HALF_WIDTH, -HALF_WIDTH, 0}, {HALF_WIDTH, HALF_WIDTH, HEIGHT});
@@ -147,7 +150,7 @@ void TestScene::Run(float seconds)
 
 HalvecsViewPort &TestScene::GetView() const
 {
-	return *static_cast<HalvecsViewPort *>(app.GetFocusView());
+	return *app.GetViewPort();
 }
 
 void TestScene::Look(KRVECTOR3 from, KRVECTOR3 at, KRSceneContainer *scene)

@@ -70,6 +70,7 @@ void MakeStartPages(DiscWriter &disc);
 void MakeBackdrop(DiscWriter &disc);
 void MakeBanners(DiscWriter &disc);
 void MakeHudPreviews(DiscWriter &disc);
+void MakeLoadingPictures(DiscWriter &disc); // and the dialog of a lost map
 void MakeMovie(DiscWriter &disc);
 void MakeSurfaces(DiscWriter &disc); // what levels are built of
 void MakeLevels(DiscWriter &disc);   // their nodes may use all that is there by then

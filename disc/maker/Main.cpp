@@ -41,6 +41,7 @@ const Recipe RECIPES[] = {
     {"banners", MakeBanners, MENUS},
     {"hudpreviews", MakeHudPreviews, MENUS},
     {"movie", MakeMovie, MOVIES},
+    {"loading", MakeLoadingPictures, MENUS},
     {"surfaces", MakeSurfaces, SURFACES},
     {"levels", MakeLevels, {}},
     {"library", MakeLibrary, {}},

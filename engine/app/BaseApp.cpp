@@ -4,13 +4,11 @@
 #include "engine/app/NodeClasses.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/effects/ParticleManager.h"
-#include "engine/files/KRStdio.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/foundation/Random.h"
 #include "engine/mesh/MeshManager.h"
 #include "engine/mesh/animation/AnimationManager.h"
 #include "engine/physics/PhysicsManager.h"
-#include "engine/physics/ProximityManager.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/RenderUtility.h"
 #include "engine/render/VertexShaderManager.h"
@@ -27,7 +25,6 @@
 #include "engine/script/Commander.h"
 #include "engine/script/ScriptManager.h"
 #include "engine/script/TimeManager.h"
-#include "engine/script/Variable.h"
 #include "engine/settings/KRConstants.h"
 #include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/ConsoleField.h"
@@ -39,12 +36,10 @@
 #include "platform/console/os.h"
 #include "platform/wii/HomeMenuManager.h"
 #include "platform/wii/InputManager.h"
-#include "platform/wii/MouseDevice.h"
 #include "platform/wii/VeltraneEngine.h"
 #include "platform/wii/VibrationSystem.h"
 
-#include <cstdio>
-#include <string_view>
+#include <utility>
 
 BaseApp *gBaseApp = nullptr;
 
@@ -58,28 +53,14 @@ BaseApp::BaseApp()
 // the Commander.
 BaseApp::~BaseApp()
 {
-	SetInputFocus(nullptr); // the bindings go before the nodes do
-	m_pAIManager.reset();
-	m_pAmmoManager.reset();
-	m_pCoverPointManager.reset();
-	m_pRoadManager.reset();
-	m_pInfoPointManager.reset();
-	if (m_pFieldManager)
-		m_pFieldManager->ShutDownFields();
+	EndWorld();
 	m_pFieldManager.reset();
 	m_pCollisionTable.reset();
-	m_pObstacleManager.reset();
-	m_pPathManager.reset();
 	m_pRenderUtility.reset();
 	m_pInputManager.reset();
 	m_pScriptManager.reset();
-	m_pProximityManager.reset();
-	m_pZoomManager.reset();
 	m_pCameraManager.reset();
 	m_pFontManager.reset();
-	m_pEnvironment.reset();
-	m_pCharacterManager.reset();
-	m_pWeaponManager.reset();
 	m_pPhysicsManager.reset();
 	m_pLightManager.reset();
 	m_pParticleManager.reset();
@@ -94,6 +75,17 @@ BaseApp::~BaseApp()
 	m_pConstants.reset();
 	m_pThreads.reset();
 	gBaseApp = nullptr;
+}
+
+void BaseApp::EndWorld()
+{
+	SetFocusView(nullptr);
+	SetInputFocus(nullptr); // the bindings go before the nodes do
+	if (m_pEnvironment)
+		m_pEnvironment->DumpEnvironment();
+	if (std::exchange(m_pRootField, nullptr))
+		m_pFieldManager->ShutDownFields();
+	m_pEnvironment.reset();
 }
 
 void BaseApp::InitLanguageStrings()
@@ -159,7 +151,6 @@ void BaseApp::CreateManagers()
 	m_pInputManager = std::make_unique<InputManager>();
 	m_pPhysicsManager = std::make_unique<PhysicsManager>();
 	RegisterEngineNodeClasses();
-	CreateSoldierManagers();
 	m_pCollisionTable = std::make_unique<MaterialCollisionTable>();
 }
 
@@ -178,22 +169,24 @@ void BaseApp::CreateWatchLines()
 
 void BaseApp::CleanManagers()
 {
-	if (m_pCollisionTable)
-		m_pCollisionTable->Cleanup();
-	for (Manager *manager : std::initializer_list<Manager *>{
-	         m_pWeaponManager.get(), m_pCharacterManager.get(), m_pAmmoManager.get(), m_pAnimationManager.get(),
-	         m_pLightManager.get(), m_pMeshManager.get(), m_pParticleManager.get(), m_pPhysicsManager.get(),
-	         m_pMaterialManager.get(), m_pScriptManager.get()})
-		if (manager)
-			manager->Cleanup();
+	m_pCollisionTable->Cleanup();
+	m_pAnimationManager->Cleanup();
+	m_pLightManager->Cleanup();
+	m_pMeshManager->Cleanup();
+	m_pParticleManager->Cleanup();
+	m_pPhysicsManager->Cleanup();
+	m_pMaterialManager->Cleanup();
+	m_pScriptManager->Cleanup();
 }
 
 void BaseApp::MainLoop()
 {
 	m_pThreads->ProcessNotifications();
 	const int64_t started = OSGetTime();
+	const KRAbsoluteTime before = m_pTimeManager->GetGameTime();
 	m_pTimeManager->UpdateTime();
 	const KRAbsoluteTime now = m_pTimeManager->GetGameTime();
+	m_fFrameSeconds = (now - before) / KRAbsoluteTime(1000);
 	m_pAudioManager->Update();
 	m_pInputManager->ProcessInput();
 	ProcessText();
@@ -274,7 +267,7 @@ void BaseApp::SetPauseFlag(bool pause)
 		m_pTimeManager->Stop();
 	else
 	{
-		CloseField(m_PauseMenu);
+		CloseField(m_pPauseMenu.Get());
 		m_pTimeManager->Start();
 	}
 	m_pAudioManager->Pause(pause);
@@ -282,10 +275,10 @@ void BaseApp::SetPauseFlag(bool pause)
 }
 
 // Closed fields may be in the middle of their own event.
-void BaseApp::CloseField(const Handle<Field> &field)
+void BaseApp::CloseField(Field *field)
 {
-	if (field.Get())
-		field.Get()->DeleteLater();
+	if (field)
+		field->DeleteLater();
 }
 
 PopupMessageField *BaseApp::ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand,
@@ -305,13 +298,8 @@ PopupMessageField *BaseApp::ShowMessage(const char *text, bool isKey, bool butto
 
 void BaseApp::SetPopupMessage(PopupMessageField *message)
 {
-	CloseField(m_PopupMessage);
-	m_PopupMessage = message;
-}
-
-PopupMessageField *BaseApp::GetPopupMessage() const
-{
-	return static_cast<PopupMessageField *>(m_PopupMessage.Get());
+	CloseField(GetPopupMessage());
+	m_pPopupMessage = message;
 }
 
 void BaseApp::SetOutText(const char *text, int32_t line)
@@ -325,29 +313,27 @@ void BaseApp::UpdateAllFieldViewports()
 	m_pFieldManager->UpdateAllFieldViewports();
 }
 
-void BaseApp::WriteFrameRate() const
+void BaseApp::SetFocusView(ViewPortField *view)
 {
-	KRFile *file = KRfopen("frame.txt", "a");
-	if (!file)
-		return;
-	KRfprintf(file, "%f\n", static_cast<double>(m_fFramesPerSecond));
-	if (KRfclose(file))
-		std::fprintf(stderr, "frame.txt: the frame rate was not written\n");
+	m_pFocusView = view;
+}
+
+std::string BaseApp::GetBindingSet(const Node &focus) const
+{
+	return focus.GetName();
 }
 
 void BaseApp::SetInputFocus(Node *focus)
 {
-	if (m_pInputFocus)
-		m_pInputManager->UnloadBindings(m_pInputFocus->GetName());
-	if (focus)
-		m_pInputManager->LoadBindings(focus->GetName());
-	else if (m_pFocusView)
-	{
-		// The view's come to the top again. It has loaded them itself, and unloads them only once.
-		m_pInputManager->UnloadBindings(m_pFocusView->GetName());
-		m_pInputManager->LoadBindings(m_pFocusView->GetName());
-	}
 	m_pInputFocus = focus;
+	const std::string set = focus ? GetBindingSet(*focus) : m_pFocusView ? GetFocusView()->GetName() : "";
+	if (set == m_sFocusBindings)
+		return;
+	if (!m_sFocusBindings.empty())
+		m_pInputManager->UnloadBindings(m_sFocusBindings.c_str());
+	if (!set.empty())
+		m_pInputManager->LoadBindings(set.c_str());
+	m_sFocusBindings = set;
 }
 
 const char *BaseApp::GetLanguageString(const char *key)
@@ -388,156 +374,4 @@ int32_t BaseApp::HandleMenu(int32_t, int32_t item)
 	if (item == 1)
 		Quit();
 	return 0;
-}
-
-int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *)
-{
-	const std::string_view whole = word;
-	const auto number = [&](int32_t index) { return arguments[index]->GetNumber(); };
-	const auto flag = [&](int32_t index) { return arguments[index]->GetBoolean(); };
-	const auto colour = [&](int32_t index) { return static_cast<uint8_t>(arguments[index]->GetSInt32()); };
-
-	// These want exactly one argument, the others take what they get.
-	switch (FourCC(word))
-	{
-	case FourCC("ambi"):
-	case FourCC("brig"):
-	case FourCC("disp"):
-	case FourCC("farc"):
-	case FourCC("floa"):
-	case FourCC("focu"):
-	case FourCC("fovx"):
-	case FourCC("fovy"):
-	case FourCC("hire"):
-	case FourCC("near"):
-		if (count != 1)
-			return 1;
-	}
-
-	switch (FourCC(word))
-	{
-	case FourCC("ambi"):
-		gKRRenderer->SetAmbientScale(number(0));
-		return 0;
-	case FourCC("brig"):
-		GetVideoDevice()->SetBrightness(number(0));
-		return 0;
-	case FourCC("clea"):
-		if (whole == "clearcolor" && count == 4)
-			SetClearColor(255, colour(1), colour(2), colour(3));
-		return whole == "clearcolor" || whole == "clearflags" ? 0 : 1;
-	case FourCC("clos"):
-		SetPopupMessage(nullptr);
-		return 0;
-	case FourCC("cons"):
-		if (count >= 1)
-			m_pConstants->LoadRSRCFile(arguments[0]->ConvertToText().c_str(), "txt");
-		return 0;
-	case FourCC("disp"):
-		gKRRenderer->SetDisplayLists(flag(0));
-		return 0;
-	case FourCC("floa"):
-		m_pCommander->BroadcastCommand(FourCC("Bone"), "floa", arguments, 1);
-		return 0;
-	case FourCC("focu"):
-		SetInputFocus(dynamic_cast<Node *>(m_pCommander->FindCommandHandler(arguments[0]->ConvertToText().c_str())));
-		return 0;
-	case FourCC("farc"):
-		if (m_pFocusView)
-			m_pFocusView->SetFarClip(number(0));
-		return 0;
-	case FourCC("near"):
-		if (m_pFocusView)
-			m_pFocusView->SetNearClip(number(0));
-		return 0;
-	case FourCC("fovx"):
-		if (m_pFocusView)
-			m_pFocusView->SetFOVX(number(0));
-		return 0;
-	case FourCC("fovy"):
-		if (m_pFocusView)
-			m_pFocusView->SetFOVY(number(0));
-		return 0;
-	case FourCC("lang"):
-		if (count >= 1)
-			m_pLanguageStrings->SetLanguage(arguments[0]->ConvertToText().c_str());
-		return 0;
-	case FourCC("hire"):
-		m_bHighResolutionMeshes = flag(0);
-		return 0;
-	case FourCC("inve"):
-		if (gMouseDevice)
-			gMouseDevice->SetInvert(!gMouseDevice->IsInverted());
-		return 0;
-	case FourCC("paus"):
-		SetPauseFlag(count ? flag(0) : !m_bPaused);
-		return 0;
-	case FourCC("quit"):
-		Quit();
-		return 0;
-	case FourCC("refr"):
-		m_pEnvironment->Refresh(KRAbsoluteTime::FromSeconds(m_fTurnClock));
-		return 0;
-	case FourCC("setp"):
-		if (count == 1)
-			m_pTimeManager->SetFixedStep(ToUInt32(number(0) * 1000));
-		return 0;
-	case FourCC("turn"):
-		if (count >= 1)
-			m_fTurnIncrement = number(0);
-		return 0;
-	case FourCC("fram"):
-		WriteFrameRate();
-		return 0;
-	// Answered, for scripts use them, but there is nothing here that they could change.
-	case FourCC("dere"):
-	case FourCC("gamm"):
-	case FourCC("full"):
-	case FourCC("help"):
-	case FourCC("trac"):
-	case FourCC("vidm"):
-		return 0;
-	}
-	return 1;
-}
-
-int32_t BaseApp::GetConsoleVariable(const char *name, Variable *variable)
-{
-	const std::string_view wanted = name;
-	if (wanted == "focus")
-	{
-		variable->PointAt("input focus", Variable::Object, m_pInputFocus);
-		return 0;
-	}
-
-	static float noMemoryFigure = 0; // nobody counts memory on this machine
-	static uint32_t noFileFigure = 0;
-	const struct
-	{
-		const char *name;
-		Variable::Kind kind;
-		void *field;
-	} variables[] = {
-	    {"fps", Variable::Float, &m_fFramesPerSecond},
-	    {"spr", Variable::Float, &m_fRenderSeconds},
-	    {"spref", Variable::Float, &m_fRefreshSeconds},
-	    {"MB", Variable::Float, &noMemoryFigure},
-	    {"DLMM", Variable::UInt32, const_cast<uint32_t *>(gKRRenderer->GetDisplayListBytes())},
-	    {"DLMH", Variable::UInt32, const_cast<uint32_t *>(gKRRenderer->GetDisplayListPeak())},
-	    {"MEM1", Variable::Float, &noMemoryFigure},
-	    {"MEM2", Variable::Float, &noMemoryFigure},
-	    {"LOW1", Variable::Float, &noMemoryFigure},
-	    {"LOW2", Variable::Float, &noMemoryFigure},
-	    {"FSBLOCKS", Variable::UInt32, &noFileFigure},
-	    {"INODE", Variable::UInt32, &noFileFigure},
-	    {"rps", Variable::Float, &m_fPassesPerSecond},
-	    {"renderer", Variable::Text, nullptr},
-	};
-	for (const auto &candidate : variables)
-		if (wanted == candidate.name)
-		{
-			variable->PointAt(candidate.name, candidate.kind, candidate.field);
-			return 0;
-		}
-	return 1;
 }

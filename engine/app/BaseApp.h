@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/app/PlatformApp.h"
+#include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/script/CommandHandler.h"
-#include "engine/ui/Field.h"
 
 #include <array>
 #include <memory>
@@ -14,13 +14,13 @@ class BaseAppThreads;
 class CameraManager;
 class Commander;
 class Environment;
+class Field;
 class FieldManager;
 class InputManager;
 class KRAudioManager;
 class KRConstants;
 class KRLanguageStrings;
 class LightManager;
-class Manager;
 class MaterialCollisionTable;
 class MaterialManager;
 class MeshManager;
@@ -28,7 +28,6 @@ class Node;
 class ParticleManager;
 class PhysicsManager;
 class PopupMessageField;
-class ProximityManager;
 class RenderUtility;
 class ScriptManager;
 class TextField;
@@ -54,6 +53,7 @@ public:
 	void MainLoop() override;
 	virtual void Refresh(const KRAbsoluteTime &now);
 	void SetPauseFlag(bool pause) override;
+	float GetFrameSeconds() const { return m_fFrameSeconds; } // of the game's clock
 	bool IsPaused() const { return m_bPaused; }
 	// While the world is held, level nodes and the AI stand still; physics and cameras go on.
 	void HoldWorld(bool hold) { m_bWorldHeld = hold; }
@@ -65,15 +65,16 @@ public:
 	PopupMessageField *ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand = nullptr,
 	                               const char *noCommand = nullptr);
 	void SetPopupMessage(PopupMessageField *message); // null closes the one that is open
-	PopupMessageField *GetPopupMessage() const;       // null when none is open
+	PopupMessageField *GetPopupMessage() const { return m_pPopupMessage.Get(); } // null when none is open
 	void SetOutText(const char *text, int32_t line);  // watch lines 0 to 7
 
-	// What scripts call "focus", usually the player's soldier: the input bindings of its name are loaded.
-	virtual void SetInputFocus(Node *focus);
+	// What scripts call "focus", usually the player's soldier: its input bindings are loaded, or without a node
+	// those of the focus view.
+	void SetInputFocus(Node *focus);
 	Node *GetInputFocus() const { return m_pInputFocus; }
 	// The view that the view commands address
-	virtual void SetFocusView(ViewPortField *view) { m_pFocusView = view; }
-	ViewPortField *GetFocusView() const { return m_pFocusView; }
+	void SetFocusView(ViewPortField *view);
+	ViewPortField *GetFocusView() const { return m_pFocusView.Get(); }
 	void SetSplitScreenMode(bool on) { m_bSplitScreen = on; }
 	bool IsSplitScreenMode() const { return m_bSplitScreen; }
 	bool HasHighResolutionMeshes() const { return m_bHighResolutionMeshes; }
@@ -92,28 +93,21 @@ public:
 	virtual void SetLoadProgress(float) {}
 	int32_t HandleMenu(int32_t menu, int32_t item);
 
+	// Scripts (BaseAppScript.cpp)
 	uint32_t GetCommandHandlerType() const override { return FourCC("App "); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 	int32_t GetConsoleVariable(const char *name, Variable *variable) override;
 
 protected:
-	// The game's managers, created by the game and deleted here in their place of the order.
-	virtual void CreateSoldierManagers() {} // characters and weapons, during the engine's start-up
-	std::unique_ptr<Manager> m_pCharacterManager;
-	std::unique_ptr<Manager> m_pWeaponManager;
-	std::unique_ptr<Manager> m_pAIManager;
-	std::unique_ptr<Manager> m_pAmmoManager;
-	std::unique_ptr<Manager> m_pCoverPointManager;
-	std::unique_ptr<Manager> m_pInfoPointManager;
-	std::unique_ptr<Manager> m_pObstacleManager;
-	std::unique_ptr<Manager> m_pPathManager;
-	std::unique_ptr<Manager> m_pRoadManager;
-	std::unique_ptr<Manager> m_pZoomManager;
-	std::unique_ptr<ProximityManager> m_pProximityManager;
-	std::unique_ptr<Environment> m_pEnvironment;
-	Handle<Field> m_PauseMenu; // the game's, closed when the pause ends
+	// Ends the level, the fields and the world object. Nodes and screens call on the game's managers when they die, so
+	// the game does this first, while all of it still stands.
+	void EndWorld();
+	virtual std::string GetBindingSet(const Node &focus) const; // usually its name
 
-	static void CloseField(const Handle<Field> &field);
+	std::unique_ptr<Environment> m_pEnvironment;
+	Handle<Field> m_pPauseMenu; // the game's, closed when the pause ends
+
+	static void CloseField(Field *field); // null for none
 	Field *GetConsole() const { return m_pConsole; }
 	virtual void UpdateHomeMenu() {} // within the drawing of a frame, before the fields
 
@@ -151,9 +145,10 @@ private:
 
 	Field *m_pConsole = nullptr; // the field tree's, like the next
 	std::array<TextField *, WATCH_LINES> m_WatchLines = {};
-	Handle<Field> m_PopupMessage;
-	ViewPortField *m_pFocusView = nullptr; // takes itself back when it dies
+	Handle<PopupMessageField> m_pPopupMessage;
+	Handle<ViewPortField> m_pFocusView;
 	Node *m_pInputFocus = nullptr;         // a node that dies takes the focus away first
+	std::string m_sFocusBindings;          // the set that is loaded for it
 	uint32_t m_nStateBlock = 0;
 
 	uint32_t m_nFramesRendered = 0; // in this second, like the next
@@ -163,6 +158,7 @@ private:
 	float m_fPassesPerSecond = 0;
 	float m_fRenderSeconds = 0;
 	float m_fRefreshSeconds = 0;
+	float m_fFrameSeconds = 0;
 	float m_fTurnClock = 0; // seconds; only the word "refr" uses it
 	float m_fTurnIncrement = 0.0333f;
 	bool m_bPaused = false;

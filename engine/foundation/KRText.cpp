@@ -174,6 +174,12 @@ std::string LowerCase(std::string text)
 	return text;
 }
 
+std::string UpperCase(std::string text)
+{
+	std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return std::toupper(c); });
+	return text;
+}
+
 namespace MiscUtils
 {
 bool SafeStrCmp(const char *a, const char *b)

@@ -37,6 +37,7 @@ int32_t StringNCompare(const char *a, const char *b, uint32_t count, bool ignore
 const char *StringSearch(const char *start, const char *end, const char *pattern, bool ignoreCase, bool inside);
 bool AsciiToFloat(const char *text, float *value); // whether the whole text is a number
 std::string LowerCase(std::string text);
+std::string UpperCase(std::string text);
 
 namespace MiscUtils
 {

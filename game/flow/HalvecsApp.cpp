@@ -1,14 +1,9 @@
 #include "game/flow/HalvecsApp.h"
 
-#include "engine/audio/KRAudioManager.h"
 #include "engine/foundation/KRText.h"
 #include "engine/physics/ProximityManager.h"
-#include "engine/render/KRRenderer.h"
 #include "engine/render/materials/MaterialManager.h"
-#include "engine/render/textures/TextureManager.h"
-#include "engine/script/Commander.h"
-#include "engine/script/TimeManager.h"
-#include "engine/script/Variable.h"
+#include "engine/scene/NodeFactory.h"
 #include "engine/ui/PopupMessageField.h"
 #include "engine/ui/TextField.h"
 #include "engine/ui/UIStateManager.h"
@@ -18,12 +13,10 @@
 #include "game/ai/ObstacleManager.h"
 #include "game/ai/PathManager.h"
 #include "game/characters/CharacterManager.h"
-#include "game/flow/Dossier.h"
 #include "game/flow/HalvecsEnv.h"
-#include "game/screens/BaseField.h"
+#include "game/flow/campaign/CheckpointNode.h"
+#include "game/flow/campaign/Dossier.h"
 #include "game/screens/FieldRegistry.h"
-#include "game/screens/HalvecsStartScreen.h"
-#include "game/screens/MainMenu.h"
 #include "game/vehicles/RoadManager.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponManager.h"
@@ -32,12 +25,11 @@
 #include "platform/wii/ErrorScreens.h"
 #include "platform/wii/HomeMenuManager.h"
 #include "platform/wii/SaveLoadSystem.h"
-#include "platform/wii/VeltraneEngine.h"
-#include "platform/wii/VibrationSystem.h"
 #include "platform/wii/WiimoteDevice.h"
 
 #include <cstring>
 #include <strings.h>
+#include <utility>
 
 HalvecsApp *gHalvecsApp = nullptr;
 
@@ -49,8 +41,8 @@ HalvecsApp::HalvecsApp()
 HalvecsApp::~HalvecsApp()
 {
 	GetUIStateManager()->CleanUp();
-	if (m_pEnvironment)
-		m_pEnvironment->DumpEnvironment(); // now, for its nodes give back what they hold to the game and its managers
+	EndWorld();
+	DeleteGameManagers();
 	gHalvecsApp = nullptr;
 }
 
@@ -69,38 +61,48 @@ int32_t HalvecsApp::InitApp(const char *commandText)
 	if (IsQuitting())
 		return -1;
 	RegisterFieldGame();
+	RegisterNodeClass<CheckpointNode>("checkpoint");
+	m_pCharacterManager = std::make_unique<CharacterManager>();
+	m_pWeaponManager = std::make_unique<WeaponManager>();
 	m_pEnvironment = std::make_unique<HalvecsEnv>();
 	m_pHomeMenuManager = std::make_unique<HomeMenuManager>();
 	m_nPendingMode = eHALVECS_START_SCREEN;
 	return 0;
 }
 
-void HalvecsApp::CreateSoldierManagers()
-{
-	m_pCharacterManager = std::make_unique<CharacterManager>();
-	m_pWeaponManager = std::make_unique<WeaponManager>();
-}
-
 int32_t HalvecsApp::InitGameManagers()
 {
 	if (m_pDossier)
-		return 0; // the start screen was shown again
+		return 0;
 	gMaterialManager->AcquireDefaultMaterials();
-	if (!IsQuitting())
-	{
-		m_pDossier = std::make_unique<Dossier>();
-		m_pAIManager = std::make_unique<AIManager>();
-		m_pAmmoManager = std::make_unique<AmmoManager>();
-		m_pCoverPointManager = std::make_unique<CoverPointManager>();
-		m_pInfoPointManager = std::make_unique<InfoPointManager>();
-		m_pProximityManager = std::make_unique<ProximityManager>();
-		m_pObstacleManager = std::make_unique<ObstacleManager>();
-		m_pPathManager = std::make_unique<PathManager>();
-		m_pRoadManager = std::make_unique<RoadManager>();
-		m_pZoomManager = std::make_unique<ZoomManager>();
-	}
+	m_pDossier = std::make_unique<Dossier>();
+	m_pAIManager = std::make_unique<AIManager>();
+	m_pAmmoManager = std::make_unique<AmmoManager>();
+	m_pCoverPointManager = std::make_unique<CoverPointManager>();
+	m_pInfoPointManager = std::make_unique<InfoPointManager>();
+	m_pProximityManager = std::make_unique<ProximityManager>();
+	m_pObstacleManager = std::make_unique<ObstacleManager>();
+	m_pPathManager = std::make_unique<PathManager>();
+	m_pRoadManager = std::make_unique<RoadManager>();
+	m_pZoomManager = std::make_unique<ZoomManager>();
 	CheckSaveData();
 	return 0;
+}
+
+void HalvecsApp::DeleteGameManagers()
+{
+	m_pAIManager.reset();
+	m_pAmmoManager.reset();
+	m_pCoverPointManager.reset();
+	m_pRoadManager.reset();
+	m_pInfoPointManager.reset();
+	m_pObstacleManager.reset();
+	m_pPathManager.reset();
+	m_pZoomManager.reset();
+	m_pCharacterManager.reset();
+	m_pWeaponManager.reset();
+	m_pProximityManager.reset();
+	m_pDossier.reset();
 }
 
 // On the very first start the save files do not exist yet; they are made while a message is on the screen.
@@ -113,11 +115,8 @@ void HalvecsApp::CheckSaveData()
 		NANDCheckResult(NANDCheck(94, 16, &problems));
 		if (problems & (NOT_ENOUGH_SPACE | TOO_MANY_FILES))
 		{
-			PopupMessageField *message = ShowMessage(problems & NOT_ENOUGH_SPACE ? "wii_nand_02" : "wii_nand_03", true,
-			                                         true, "app.wiidatamanage()");
-			message->SetSingleButton(true);
-			message->GetTextField()->SetSpaceLines(true);
-			message->SetYesText("btn_a_okay", true);
+			const char *key = problems & NOT_ENOUGH_SPACE ? "wii_nand_02" : "wii_nand_03";
+			ShowNotice(key, "app.wiidatamanage()")->GetTextField()->SetSpaceLines(true);
 			m_bSaveDataProblem = true;
 			return;
 		}
@@ -128,16 +127,26 @@ void HalvecsApp::CheckSaveData()
 		SetPopupMessage(nullptr);
 	}
 	if (gSaveLoadSystem->VerifySaveDataBanner())
-		ShowMessage("wii_nand_07", true, true, "app.mainmenu()", "app.wiidatamanage()");
+		ReportDamagedSaveData();
 }
 
 void HalvecsApp::CleanManagers()
 {
-	for (Manager *manager : std::initializer_list<Manager *>{
-	         m_pAIManager.get(), m_pCoverPointManager.get(), m_pInfoPointManager.get(), m_pObstacleManager.get(),
-	         m_pProximityManager.get(), m_pPathManager.get(), m_pRoadManager.get(), m_pZoomManager.get()})
-		if (manager)
-			manager->Cleanup();
+	if (m_pDossier)
+	{
+		m_pAIManager->Cleanup();
+		m_pCoverPointManager->Cleanup();
+		m_pInfoPointManager->Cleanup();
+		m_pObstacleManager->Cleanup();
+		m_pProximityManager->Cleanup();
+		m_pPathManager->Cleanup();
+		m_pRoadManager->Cleanup();
+		m_pZoomManager->Cleanup();
+	}
+	m_pWeaponManager->Cleanup();
+	m_pCharacterManager->Cleanup();
+	if (m_pDossier)
+		m_pAmmoManager->Cleanup(); // after the weapons, which hold its rounds
 	BaseApp::CleanManagers();
 }
 
@@ -148,150 +157,23 @@ void HalvecsApp::Refresh(const KRAbsoluteTime &now)
 	{
 	}
 	if (m_nMode == eHALVECS_LOADING)
-		m_nPendingMode = eHALVECS_PLAY;
+		m_nPendingMode = m_bLoadFailed ? eHALVECS_MAIN_MENU : eHALVECS_PLAY;
+	else if (m_nMode == eHALVECS_PLAY && m_nPendingMode == eHALVECS_PLAY && m_bReloadMap)
+		m_nPendingMode = eHALVECS_LOADING;
+
 	const HALVECS_APP_MODE previous = m_nMode;
 	if (m_nPendingMode != m_nMode)
 		SetAppMode(m_nPendingMode);
+	else
+		ShowPostedNotice();
 	SetRenderFlag(m_nMode == previous); // not drawn while it changes, but while play waits for the end of a pause
+
 	const HALVECS_APP_MODE pending = m_nPendingMode;
 	BaseApp::Refresh(now);
 	if (m_nPendingMode != pending)
 		SetRenderFlag(false); // a page that asked for the change is gone already
-}
-
-void HalvecsApp::SetAppMode(HALVECS_APP_MODE mode)
-{
-	if (mode == m_nMode)
-		return;
-	GetConsole()->SetFieldVisible(false);
-	if (GetUIStateManager()->IsUIStateOpen())
-		GetUIStateManager()->CloseUIState();
-	const HALVECS_APP_MODE entered = HandleExitAppMode(mode);
-	const HALVECS_APP_MODE previous = m_nMode;
-	m_nMode = entered;
-	HandleEnterAppMode(previous);
-	if (previous == eHALVECS_HOME_MENU)
-		m_pHomeMenuManager->RestoreScreen();
-}
-
-HALVECS_APP_MODE HalvecsApp::HandleExitAppMode(HALVECS_APP_MODE next)
-{
-	switch (m_nMode)
-	{
-	case eHALVECS_STARTING_UP:
-	case eHALVECS_EDITOR:
-	case eHALVECS_LEVEL_ADVANCE:
-	case eHALVECS_OPTIONS:
-		break;
-	case eHALVECS_HOME_MENU:
-		if (m_bNunchukLost && !GetPopupMessage())
-			ShowMessage("wii_cont_01", true, false)->SetDismissedByPointer(false);
-		break;
-	case eHALVECS_START_SCREEN:
-		CloseField(m_CurrentScreen);
-		gWiimoteDevice->m_bPastStartScreen = true;
-		break;
-	case eHALVECS_PLAY:
-		if (next == eHALVECS_HOME_MENU)
-			break;
-		gWiimoteDevice->EnableRumble(false);
-		gWiimoteDevice->ShowCursor(true);
-		break;
-	default:
-		CloseField(m_CurrentScreen);
-	}
-	return next;
-}
-
-// Modes whose screens do not exist yet are entered without one; nothing in the menus leads to them.
-void HalvecsApp::HandleEnterAppMode(HALVECS_APP_MODE previous)
-{
-	switch (m_nMode)
-	{
-	case eHALVECS_START_SCREEN:
-		gWiimoteDevice->ShowCursor(false);
-		ShowScreen(new HalvecsStartScreen(m_pRootField));
-		break;
-	case eHALVECS_PLAY:
-		EnterPlay(previous);
-		break;
-	case eHALVECS_MAIN_MENU:
-		gWiimoteDevice->ShowCursor(true);
-		SetSplitScreenMode(false);
-		CloseField(m_CurrentScreen);
-		ShowBackdrop();
-		ShowScreen(new MainMenu(GetBaseField(), "mainmenu"));
-		GetBaseField()->UpdateDossierName();
-		GetBaseField()->SetScreenName("", true);
-		GetBaseField()->ShowCrawler2();
-		gAudioManager->MenuEnableMusic(true);
-		break;
-	case eHALVECS_OPTIONS:
-		if (previous == eHALVECS_HOME_MENU)
-			previous = eHALVECS_MAIN_MENU;
-		ShowBackdrop();
-		if (!GetUIStateManager()->RunUIState("optionsUI-wii", previous))
-			m_nPendingMode = previous; // a broken page file must not lock the player in
-		GetBaseField()->ShowCrawler2();
-		break;
-	default:
-		break;
-	}
-}
-
-void HalvecsApp::EnterPlay(HALVECS_APP_MODE previous)
-{
-	SetClearColor(0, 0, 0, 0);
-	if (GetBaseField())
-		GetBaseField()->SetFieldVisible(false);
-	gWiimoteDevice->EnableRumble(true);
-	gKRRenderer->SetAllCurrentStates(0);
-	gTextureManager->ResetTexturesSet();
-	if (previous != eHALVECS_HOME_MENU && previous != eHALVECS_PAUSE_MENU)
-	{
-		if (IsPaused())
-		{
-			m_nMode = eHALVECS_PLAY_WAIT; // play is still asked for, and begins when the pause ends
-			return;
-		}
-		gTimeManager->SetMapTime(KRMilliTime());
-	}
-	HoldWorld(false);
-	gpVibration->Pause(false);
-	SetPauseFlag(false);
-	gWiimoteDevice->ShowCursor(false);
-}
-
-BaseField *HalvecsApp::GetBaseField() const
-{
-	return static_cast<BaseField *>(m_BaseField.Get());
-}
-
-void HalvecsApp::ShowBackdrop()
-{
-	if (GetBaseField())
-	{
-		GetBaseField()->SetFieldVisible(true);
-		return;
-	}
-	auto *backdrop = new BaseField(m_pRootField, "basefield");
-	m_BaseField = Handle<Field>(backdrop);
-	backdrop->ResizeField(0, 0, 1, 1);
-	backdrop->Init();
-}
-
-void HalvecsApp::ShowScreen(Field *screen)
-{
-	CloseField(m_CurrentScreen);
-	m_CurrentScreen = Handle<Field>(screen);
-	screen->ResizeField(0, 0, 1, 1);
-	screen->Init();
-}
-
-void HalvecsApp::ShowGuiScreen(bool show)
-{
-	if (m_CurrentScreen.Get())
-		m_CurrentScreen.Get()->SetFieldVisible(show);
+	if (m_pProximityManager && !IsPaused())
+		m_pProximityManager->Refresh(now);
 }
 
 void HalvecsApp::UpdateHomeMenu()
@@ -306,11 +188,11 @@ void HalvecsApp::GetDesiredTextureSizes(const char *category, uint32_t &width, u
 {
 	uint32_t detail = 3;
 	if (!strcasecmp(category, "Characters"))
-		detail = m_nCharacterDetail;
+		detail = m_TextureDetail.characters;
 	else if (!strcasecmp(category, "Buildings"))
-		detail = m_nBuildingDetail;
+		detail = m_TextureDetail.buildings;
 	else if (!strcasecmp(category, "Props"))
-		detail = m_nPropDetail;
+		detail = m_TextureDetail.props;
 
 	const auto shrink = [&](uint32_t above, uint32_t divisor)
 	{
@@ -328,93 +210,13 @@ void HalvecsApp::GetDesiredTextureSizes(const char *category, uint32_t &width, u
 		shrink(128, 2);
 }
 
-void HalvecsApp::SetTextureDetail(const char *category, uint32_t level)
+void HalvecsApp::SetTextureDetail(const std::string &category, uint32_t level)
 {
-	const bool all = std::string_view(category) == "all";
-	if (all || FourCC(category) == FourCC("buil"))
-		m_nBuildingDetail = level;
-	if (all || FourCC(category) == FourCC("char"))
-		m_nCharacterDetail = level;
-	if (all || FourCC(category) == FourCC("prop"))
-		m_nPropDetail = level;
-}
-
-int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
-{
-	const std::string_view whole = word;
-	switch (FourCC(word))
-	{
-	case FourCC("grap"):
-		if (whole == "graphicslevel" && count == 2)
-			SetTextureDetail(arguments[0]->ConvertToText().c_str(), arguments[1]->GetUInt32());
-		return 0;
-	case FourCC("home"):
-		OpenOrCloseHomeMenu();
-		return 0;
-	case FourCC("main"):
-		if (whole != "mainmenu")
-			break;
-		GoToMainMenu();
-		return 0;
-	case FourCC("ncon"):
-	case FourCC("wcon"):
-		if (count != 1)
-			return 1;
-		if (FourCC(word) == FourCC("ncon"))
-			ControllerChanged(m_bNunchukLost, arguments[0]->GetBoolean(), "wii_cont_01");
-		else if (ControllerChanged(m_bRemoteLost, arguments[0]->GetBoolean(), "wii_cont_10") && !m_bRemoteLost)
-			m_bNunchukLost = false; // it comes back with the remote
-		return 0;
-	case FourCC("opti"):
-		if (count)
-			return 0;
-		m_nPendingMode = eHALVECS_OPTIONS;
-		break;
-	case FourCC("setm"):
-		if (count == 1 && GetModeFromStr(arguments[0]->ConvertToText().c_str(), &m_nPendingMode))
-			return 0;
-		break;
-	case FourCC("wiid"):
-		if (whole == "wiidatamanage")
-			Quit(); // the save folder is the player's own to tidy up
-		return 0;
-	}
-	return BaseApp::HandleCommand(word, arguments, count, result);
-}
-
-void HalvecsApp::GoToMainMenu()
-{
-	if (IsPaused())
-		SetPauseFlag(false);
-	m_nPendingMode = eHALVECS_MAIN_MENU;
-	if (!m_bSceneFromCommandLine)
-		return;
-	m_bSceneFromCommandLine = false;
-	gCommander->AddEvent(("app.loadscene(" + m_sSceneName + ")").c_str(), 1000);
-}
-
-void HalvecsApp::OpenOrCloseHomeMenu()
-{
-	if (IsPaused())
-		gpVibration->StopAll();
-	GetConsole()->SetFieldVisible(false);
-	if (m_nMode == eHALVECS_PLAY)
-		SetPauseFlag(true);
-	if (m_nMode == eHALVECS_LEVEL_PROLOGUE)
-		m_nPendingMode = eHALVECS_LEVEL_BRIEFING;
-	if (m_nMode != eHALVECS_LOADING)
-		m_pHomeMenuManager->ReInit(m_nPendingMode);
-}
-
-bool HalvecsApp::ControllerChanged(bool &lost, bool connected, const char *message)
-{
-	const bool changed = lost == connected;
-	if (!changed || m_bSaveDataProblem)
-		return false;
-	lost = !connected;
-	if (connected)
-		SetPopupMessage(nullptr);
-	else if (m_nMode != eHALVECS_HOME_MENU)
-		ShowMessage(message, true, false)->SetDismissedByPointer(false);
-	return true;
+	const bool all = category == "all";
+	if (all || category.starts_with("buil"))
+		m_TextureDetail.buildings = level;
+	if (all || category.starts_with("char"))
+		m_TextureDetail.characters = level;
+	if (all || category.starts_with("prop"))
+		m_TextureDetail.props = level;
 }

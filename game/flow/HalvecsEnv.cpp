@@ -13,6 +13,7 @@
 #include "engine/scene/level/Sky.h"
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
+#include "game/screens/LoadingScreen.h"
 
 namespace
 {

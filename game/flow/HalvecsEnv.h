@@ -2,6 +2,7 @@
 
 #include "engine/scene/level/Environment.h"
 
+class BinaryLoadProgress;
 class KRFile;
 class Record;
 
@@ -45,6 +46,7 @@ public:
 
 private:
 	void PreloadScenarioData(const std::string &name);
+	void ShowProgress(float share);
 	bool ReadScenario(const char *name, uint32_t sections);
 	void LoadSection(uint32_t number, KRFile &section, uint32_t sections);
 	void LoadScene(KRFile &section);
@@ -56,4 +58,5 @@ private:
 
 	// While loading
 	std::unique_ptr<KRBDI> m_pLevelData;
+	std::unique_ptr<BinaryLoadProgress> m_pProgress;
 };

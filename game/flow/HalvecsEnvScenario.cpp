@@ -14,6 +14,7 @@
 #include "engine/script/ScriptManager.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/screens/BaseField.h"
+#include "game/screens/LoadingScreen.h"
 #include "platform/console/dvd.h"
 
 #include <algorithm>
@@ -25,6 +26,9 @@ constexpr uint32_t CHUNK_FOG = 0x10004;
 
 constexpr float FARTHEST_CLIP = 65535;
 constexpr int32_t LEVEL_PRIORITY = -2; // its own assets are found before the disc's
+
+// How far the bar stands when a step begins
+constexpr float PROGRESS_RESIDENT_DATA = 0.005f, PROGRESS_LEVEL_DATA = 0.05f, PROGRESS_SCENARIO = 0.5f;
 
 ViewPortField *GetFocusView()
 {
@@ -68,13 +72,23 @@ int32_t HalvecsEnv::LoadScenario(const char *name, uint32_t sections, bool dumpF
 	const bool opened = ReadScenario(name, sections);
 	if (opened)
 	{
+		gHalvecsApp->ContinueSavedGame();
 		StartLevel(sections);
 		if (ViewPortField *view = GetFocusView())
 			GetLevel().RenderEverything(*view, {});
 	}
 
 	m_pLevelData.reset();
+	ShowProgress(1);
+	m_pProgress.reset();
+	gHalvecsApp->DeleteCurrentScreen();
 	return opened ? 0 : 1;
+}
+
+void HalvecsEnv::ShowProgress(float share)
+{
+	if (m_pProgress)
+		m_pProgress->Update(share);
 }
 
 void HalvecsEnv::PreloadScenarioData(const std::string &name)
@@ -85,14 +99,19 @@ void HalvecsEnv::PreloadScenarioData(const std::string &name)
 		return;
 	}
 
+	m_pProgress = std::make_unique<BinaryLoadProgress>();
+	ShowProgress(PROGRESS_RESIDENT_DATA);
 	m_pResidentData = RegisterData(name + "Resident");
+	ShowProgress(PROGRESS_LEVEL_DATA);
 	m_pLevelData = RegisterData(name);
 	for (uint32_t record = 0; m_pLevelData && m_pLevelData->BinaryDataShareRecord(record); ++record)
-		continue;
+		ShowProgress(
+		    Lerp(PROGRESS_LEVEL_DATA, PROGRESS_SCENARIO, float(record + 1) / float(m_pLevelData->GetNumRecords())));
 }
 
 bool HalvecsEnv::ReadScenario(const char *name, uint32_t sections)
 {
+	ShowProgress(PROGRESS_SCENARIO);
 	const std::string fileName = std::string(name) + ".scn";
 	KRResourceFile *file = gAssetManager->OpenFile("scn", name, "rb");
 	if (!file)
@@ -101,6 +120,7 @@ bool HalvecsEnv::ReadScenario(const char *name, uint32_t sections)
 	for (ChunkReader chunk(*file); chunk.Next();)
 	{
 		LoadSection(chunk.GetNumber(), chunk.GetFile(), sections);
+		ShowProgress(Lerp(1, PROGRESS_SCENARIO, float(file->RemainingSize()) / float(file->Size())));
 	}
 	gAssetManager->CloseFile(file);
 	return !(sections & SECTION_SCENES) || !GetLevel().GetScenes().empty() || Complain(fileName, "brings no scene");

@@ -13,7 +13,7 @@
 #include "engine/script/Words.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
-#include "game/flow/Dossier.h"
+#include "game/flow/campaign/Dossier.h"
 #include "platform/wii/InputManager.h"
 
 #include <algorithm>

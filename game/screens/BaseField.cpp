@@ -10,8 +10,8 @@
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/MovieField.h"
 #include "engine/ui/TextField.h"
-#include "game/flow/Dossier.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/flow/campaign/Dossier.h"
 #include "platform/console/sc.h"
 
 #include <cstring>

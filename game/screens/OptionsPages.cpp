@@ -8,7 +8,7 @@
 #include "engine/settings/KRPreferences.h"
 #include "engine/ui/CycleField.h"
 #include "engine/ui/ScrollBar.h"
-#include "game/flow/Dossier.h"
+#include "game/flow/campaign/Dossier.h"
 
 #include <cstring>
 #include <string>

@@ -9,7 +9,7 @@
 #include "engine/script/Variable.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/PopupMessageField.h"
-#include "game/flow/Dossier.h"
+#include "game/flow/campaign/Dossier.h"
 #include "platform/console/console.h"
 #include "platform/console/os.h"
 #include "tests/GameFixture.h"
@@ -104,6 +104,7 @@ TEST(HalvecsApp, AFrameHasItsOrder)
 	EXPECT_EQ(gTimeManager->GetGameTime(), paused);
 	app.SetPauseFlag(false);
 
+	app.InitGameManagers();
 	app.RequestMode(eHALVECS_MAIN_MENU);
 	EXPECT_EQ(app.Frame(), "idle mode command world");
 	EXPECT_EQ(app.GetAppMode(), eHALVECS_MAIN_MENU);
@@ -200,7 +201,7 @@ TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
 		}
 		return gBaseApp->HandleCommand(word, arguments, count, nullptr);
 	};
-	EXPECT_EQ(run("pause", {}), 0);
+	EXPECT_EQ(run("pause", {}), 0) << "the engine's own, while the game has not begun";
 	EXPECT_TRUE(app.IsPaused());
 	EXPECT_EQ(run("paus", {"0"}), 0);
 	EXPECT_FALSE(app.IsPaused());

@@ -1,4 +1,5 @@
 #include "engine/audio/KRAudioManager.h"
+#include "engine/scene/Node.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "platform/console/tests/TestGamepad.h"
@@ -144,10 +145,9 @@ TEST_F(Hands, TheConsoleOpensByItsKeyAndRunsWhatIsTyped)
 
 TEST_F(Hands, InPlayTheMouseAimsAndShoots)
 {
-	struct Soldier : CommandHandler
+	struct Soldier : Node
 	{
 		Soldier() { RegisterAs("soldier"); }
-		uint32_t GetCommandHandlerType() const override { return FourCC("Test"); }
 		int32_t HandleCommand(const char *word, Variable **arguments, int32_t, Variable *) override
 		{
 			heard += word + (" " + arguments[0]->ConvertToText()) + ";";
@@ -156,7 +156,7 @@ TEST_F(Hands, InPlayTheMouseAimsAndShoots)
 		std::string heard;
 	} soldier;
 	gCommander->ParseCommandLine("input.bind(\"mouse\", 17, \"soldier\", \"yaw\", 1)");
-	gCommander->ParseCommandLine("input.bind(\"mouse\", 1, \"soldier\", \"fire\", 3)");
+	app.SetInputFocus(&soldier); // the trigger is bound by the profile
 
 	// The click that starts the game is held into it.
 	PushClick(SDL_BUTTON_LEFT, true);
@@ -170,5 +170,5 @@ TEST_F(Hands, InPlayTheMouseAimsAndShoots)
 	PushClick(SDL_BUTTON_LEFT, true);
 	PushClick(SDL_BUTTON_LEFT, false);
 	Frames(3);
-	EXPECT_EQ(soldier.heard, "fire 1;yaw 6;fire 0;");
+	EXPECT_EQ(soldier.heard, "imap 1;yaw 6;imap 0;");
 }

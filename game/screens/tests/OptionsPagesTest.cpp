@@ -1,7 +1,7 @@
 #include "game/screens/OptionsPages.h"
 
 #include "engine/ui/UIStateManager.h"
-#include "game/flow/Dossier.h"
+#include "game/flow/campaign/Dossier.h"
 #include "tests/GameFixture.h"
 
 TEST_F(GameTest, TheDisplayPageShowsWhatItTurnsOnAndOff)

@@ -7,8 +7,8 @@
 #include <csignal>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <optional>
 #include <random>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -76,18 +76,14 @@ TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
 	TestFolders folders;
 	ASSERT_TRUE(SaveGame("old"));
 	ASSERT_TRUE(gSaveLoadSystem->SetProfileInUse(0, "Miller"));
-	const auto signalBefore = std::signal(SIGXFSZ, SIG_IGN);
-	rlimit limitBefore;
-	getrlimit(RLIMIT_FSIZE, &limitBefore);
 	for (const size_t space : {0, 1, 100000})
 	{
-		const rlimit limit = {space, limitBefore.rlim_max};
-		setrlimit(RLIMIT_FSIZE, &limit);
+		std::optional<FullDisk> full(space);
 		const bool savedLarge = SaveGame(std::string(GAME_SIZE, 'x'));
 		const bool savedSmall = SaveGame("no"); // is written only when the file is closed
 		const bool cleared = gSaveLoadSystem->ClearProfile("Miller");
 		const bool added = space < 100 && gSaveLoadSystem->SetProfileInUse(1, "Baker");
-		setrlimit(RLIMIT_FSIZE, &limitBefore);
+		full.reset();
 		EXPECT_FALSE(added || gSaveLoadSystem->ProfileIsUsed("Baker")) << "or a second try would pass it over";
 		EXPECT_FALSE(savedLarge) << space;
 		EXPECT_EQ(savedSmall, space >= 2) << space;
@@ -95,7 +91,6 @@ TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
 		EXPECT_EQ(gSaveLoadSystem->IndexFromProfileName("Miller"), 0) << "or the next player would get his game";
 		EXPECT_EQ(folders.ReadSaved("data/Halvec0/Game0.txt"), savedSmall ? "no" : "old") << space;
 	}
-	std::signal(SIGXFSZ, signalBefore);
 	EXPECT_EQ(CountFiles(folders), 1);
 }
 

@@ -1,0 +1,163 @@
+#include "game/flow/HalvecsApp.h"
+
+#include "engine/audio/KRAudioManager.h"
+#include "engine/script/Commander.h"
+#include "engine/ui/PopupMessageField.h"
+#include "game/flow/campaign/Dossier.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/screens/FailDialogField.h"
+#include "platform/wii/HomeMenuManager.h"
+#include "platform/wii/SaveLoadSystem.h"
+#include "platform/wii/VibrationSystem.h"
+#include "platform/wii/WiimoteDevice.h"
+
+#include <utility>
+
+// ---- Message boxes
+
+PopupMessageField *HalvecsApp::ShowNotice(const char *key, const char *command)
+{
+	PopupMessageField *message = ShowMessage(key, true, true, command, "");
+	message->SetSingleButton(true);
+	message->SetYesText("btn_a_okay", true);
+	return message;
+}
+
+void HalvecsApp::PostNotice(const char *key)
+{
+	m_sPostedNotice = key;
+}
+
+// It waits for its turn behind other messages, and comes over the pause menu, where the player has a pointer.
+void HalvecsApp::ShowPostedNotice()
+{
+	if (m_sPostedNotice.empty() || GetPopupMessage() || m_nMode == eHALVECS_HOME_MENU)
+		return;
+	InterruptPlay();
+	ShowNotice(std::exchange(m_sPostedNotice, "").c_str());
+}
+
+void HalvecsApp::Ask(const char *key, const char *yesCommand, const char *yesLabel, const char *noLabel,
+                     const char *noCommand)
+{
+	PopupMessageField *message = ShowMessage(key, true, true, yesCommand, noCommand);
+	message->SetYesText(yesLabel, true);
+	message->SetNoText(noLabel, true);
+}
+
+void HalvecsApp::ReportDamagedSaveData()
+{
+	ShowMessage("wii_nand_07", true, true, "app.mainmenu()", "app.wiidatamanage()");
+}
+
+bool HalvecsApp::CheckSavedGame(int32_t slot)
+{
+	const SaveStatus status = gGameData->GetSaveStatus(m_pDossier->GetProfileName(), slot);
+	if (status == SaveStatus::Empty)
+		ShowNotice("err_slot_empty");
+	else if (status == SaveStatus::Damaged)
+		ShowNotice("err_load_game");
+	else if (status == SaveStatus::HardDead)
+		ShowNotice("err_no_hardcore_load");
+	return status == SaveStatus::Good;
+}
+
+void HalvecsApp::AskForNewGame()
+{
+	if (gSaveLoadSystem->HasStartedGameForProfile(m_pDossier->GetProfileName()))
+		Ask("game_new_ask", "app.gamenew()", "msg_a_yes_wii", "msg_b_no_wii");
+	else
+		gCommander->AddEvent("app.gamenew()");
+	GameData::DeleteSceneSnapshot();
+}
+
+// ---- A lost map
+
+void HalvecsApp::FailMap(int32_t reason)
+{
+	gGameData->SetMapFailed();
+	gCommander->ClearEventQueue();
+	CloseFailDialog();
+	m_nPendingMode = m_nMode; // a pause that was asked for in this frame comes too late
+
+	const bool forGood = reason == FAIL_PLAYER_DEAD && gGameData->IsHardcore();
+	const FailDialogField::Offer offer = forGood ? FailDialogField::ONLY_QUIT
+	                                     : gGameData->GetCheckpoint() > FIRST_CHECKPOINT
+	                                         ? FailDialogField::RESTART_CHECKPOINT
+	                                         : FailDialogField::RESTART_MAP;
+	m_pFailDialog = new FailDialogField(m_pRootField, reason, offer);
+
+	gAudioManager->StopMusic(0);
+	gWiimoteDevice->EnableRumble(false);
+	gpVibration->StopAll();
+	SetPauseFlag(true);
+	gWiimoteDevice->ShowCursor(true);
+}
+
+void HalvecsApp::CloseFailDialog()
+{
+	if (!m_pFailDialog)
+		return;
+	SetPopupMessage(nullptr); // its question: a restart drops the line that would close it
+	CloseField(m_pFailDialog.Get());
+}
+
+void HalvecsApp::RestartAfterFailure(RestartMode mode)
+{
+	if (m_nMode != eHALVECS_PLAY || gGameData->IsHardDead())
+		return;
+	gAudioManager->StopAllSounds(false);
+	SetPauseFlag(false);
+	CloseFailDialog();
+	Restart(mode);
+	gWiimoteDevice->ShowCursor(false);
+	gWiimoteDevice->EnableRumble(true);
+}
+
+void HalvecsApp::QuitAfterFailure()
+{
+	static constexpr float FADE_SECONDS = 1;
+	gAudioManager->StopAllSounds(false);
+	gAudioManager->StopMusic(FADE_SECONDS);
+	SetPauseFlag(false);
+	CloseFailDialog();
+	m_nPendingMode = eHALVECS_MAIN_MENU;
+}
+
+// ---- The console's own business
+
+void HalvecsApp::OpenOrCloseHomeMenu()
+{
+	if (IsPaused())
+		gpVibration->StopAll();
+	GetConsole()->SetFieldVisible(false);
+	if (m_nMode == eHALVECS_PLAY && m_nPendingMode == eHALVECS_PLAY)
+	{
+		SetPauseFlag(true);
+		gWiimoteDevice->m_bRadialMenuOpen = false;
+	}
+	else if (m_nMode == eHALVECS_PLAY || m_nMode == eHALVECS_LOADING)
+		return; // the map is being loaded or left, which must not be passed over
+	if (m_nMode == eHALVECS_LEVEL_PROLOGUE)
+		m_nPendingMode = eHALVECS_LEVEL_BRIEFING;
+	m_pHomeMenuManager->ReInit(m_nPendingMode);
+}
+
+void HalvecsApp::ControllerChanged(bool isRemote, bool connected)
+{
+	bool &lost = isRemote ? m_bRemoteLost : m_bNunchukLost;
+	if (lost != connected || m_bSaveDataProblem)
+		return;
+	lost = !connected;
+	if (connected)
+	{
+		m_bNunchukLost = false; // it comes back with the remote, too
+		SetPopupMessage(nullptr);
+		if (m_nMode == eHALVECS_PAUSE_MENU)
+			m_nPendingMode = m_nReturnMode;
+		return;
+	}
+	InterruptPlay();
+	if (m_nMode != eHALVECS_HOME_MENU)
+		ShowMessage(isRemote ? "wii_cont_10" : "wii_cont_01", true, false)->SetDismissedByPointer(false);
+}

@@ -1,0 +1,216 @@
+#include "game/flow/campaign/Dossier.h"
+
+#include "engine/files/KRFile.h"
+#include "engine/files/Record.h"
+#include "engine/foundation/Complaint.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/flow/campaign/ProfileFiles.h"
+#include "platform/console/nand.h"
+#include "platform/wii/SaveLoadSystem.h"
+
+#include <algorithm>
+#include <utility>
+
+Dossier *gDossier = nullptr;
+
+namespace
+{
+constexpr const char *CURRENT_FILE = "Current.txt"; // names the profile that was used last
+constexpr uint32_t CURRENT_NAME_SIZE = Dossier::LONGEST_NAME + 1;
+constexpr uint32_t MAGIC = 0xFEED0007;
+constexpr uint32_t NAME_SIZE = 64;
+
+// False for what no profile can hold.
+bool ListDossier(Record &record, DossierSaveData &data)
+{
+	uint32_t magic = MAGIC;
+	record.BigEndian(magic, FixedText(data.name, NAME_SIZE), data.face, data.rank, data.gameSlot, data.unlockedLevel,
+	                 data.unlockedMission, StoredAs<uint32_t>(data.campaignCompleted));
+	for (KeyConfig::Key &key : data.keyConfig.keys)
+		record.BigEndian(key.device, key.input);
+	record.BigEndian(StoredAs<uint32_t>(data.invertLook), data.hudItems);
+	return !record.HasFailed() && magic == MAGIC && data.face < Platoon::MOST_MEMBERS && data.gameSlot >= 0 &&
+	       data.unlockedLevel < MOST_LEVELS && data.unlockedMission < MOST_MISSIONS;
+}
+
+// Without it the next start would take the save folder for a new one.
+void CheckBanner()
+{
+	const int32_t banner = gSaveLoadSystem->VerifySaveDataBanner();
+	if (banner == NAND_RESULT_NOEXISTS)
+		gSaveLoadSystem->CreateSaveDataBanner();
+	else if (banner)
+		gHalvecsApp->ReportDamagedSaveData();
+}
+} // namespace
+
+Dossier::Dossier() : m_pGameData(std::make_unique<GameData>())
+{
+	gDossier = this;
+}
+
+Dossier::~Dossier()
+{
+	ReleaseDossierBindings();
+	gDossier = nullptr;
+}
+
+void Dossier::InitDossier()
+{
+	m_Data = {};
+	m_bLoaded = false;
+}
+
+void Dossier::SetProfileName(const char *name)
+{
+	const auto continuesCharacter = [](char byte) { return (byte & 0xC0) == 0x80; };
+	m_Data.name = name;
+	size_t length = std::min(m_Data.name.size(), LONGEST_NAME);
+	while (length > 0 && continuesCharacter(name[length]))
+		--length;
+	m_Data.name.resize(length);
+}
+
+// ---- Progress
+
+bool Dossier::IsLevelLocked(uint32_t mission, uint32_t level) const
+{
+	return std::pair(mission, level) > std::pair(m_Data.unlockedMission, m_Data.unlockedLevel);
+}
+
+void Dossier::UnlockLevel(uint32_t mission, uint32_t level)
+{
+	if (!IsLevelLocked(mission, level))
+		return;
+	m_Data.unlockedMission = mission;
+	m_Data.unlockedLevel = level;
+	SaveDossier();
+}
+
+void Dossier::SetCampaignCompleted(bool completed)
+{
+	if (std::exchange(m_Data.campaignCompleted, completed) != completed)
+		SaveDossier();
+}
+
+// ---- Files
+
+bool Dossier::SaveDossier()
+{
+	if (m_Data.name.empty())
+		return false;
+	const bool saved = WriteDossier();
+	if (!saved)
+		gHalvecsApp->PostNotice("err_save_failed");
+	return saved;
+}
+
+bool Dossier::WriteDossier()
+{
+	const int32_t listed = gSaveLoadSystem->IndexFromProfileName(GetProfileName());
+	const int32_t slot = listed >= 0 ? listed : gSaveLoadSystem->GetUnusedProfileSlotIndex();
+	const auto write = [&](KRFile &file)
+	{
+		Record record = Record::Saving(file);
+		ListDossier(record, m_Data);
+	};
+	if (slot >= SaveLoadSystem::PROFILES || !WriteProfileFile(slot, GetProfileFolder(slot), write))
+		return false;
+	if (listed < 0)
+	{
+		CheckBanner();
+		if (!gSaveLoadSystem->SetProfileInUse(slot, GetProfileName()))
+			return false;
+	}
+	m_bLoaded = true;
+	return SetCurrentDossier();
+}
+
+bool Dossier::SetCurrentDossier() const
+{
+	SaveFileHandle file;
+	if (!gSaveLoadSystem->OpenRootFile(CURRENT_FILE, &file, true))
+		return false;
+	std::string name = m_Data.name;
+	Record::Saving (*file)(FixedText(name, CURRENT_NAME_SIZE));
+	return gSaveLoadSystem->CloseSaveFile(file);
+}
+
+bool Dossier::LoadCurrentDossier()
+{
+	SaveFileHandle file;
+	if (!gSaveLoadSystem->OpenRootFile(CURRENT_FILE, &file, false))
+		return false;
+	std::string name;
+	Record::Loading (*file)(FixedText(name, CURRENT_NAME_SIZE));
+	return gSaveLoadSystem->CloseSaveFile(file) && LoadDossier(name.c_str());
+}
+
+bool Dossier::LoadDossier(const char *name)
+{
+	if (LoadDossierData(name, m_Data))
+		return m_bLoaded = true;
+	if (DossierExists(name))
+		gHalvecsApp->PostNotice("err_load_profile");
+	return false;
+}
+
+bool Dossier::LoadDossierData(const char *name, DossierSaveData &data)
+{
+	if (!DossierExists(name))
+		return false;
+	const int32_t slot = gSaveLoadSystem->IndexFromProfileName(name);
+	const std::string fileName = GetProfileFolder(slot), bytes = ReadProfileFile(slot, fileName);
+	KRFile file;
+	file.Open(bytes.data(), static_cast<uint32_t>(bytes.size()), "rb", fileName.c_str());
+	Record record = Record::Loading(file);
+	DossierSaveData read;
+	if (!ListDossier(record, read) || read.name != name)
+		return Complain(fileName, "the profile is damaged");
+	data = read;
+	return true;
+}
+
+int32_t Dossier::GetDossierFileFaceID(const char *name)
+{
+	DossierSaveData data;
+	return LoadDossierData(name, data) ? static_cast<int32_t>(data.face) : -1;
+}
+
+bool Dossier::DossierExists(const char *name)
+{
+	return *name && gSaveLoadSystem->ProfileIsUsed(name);
+}
+
+bool Dossier::DeleteDossier(const char *name)
+{
+	if (!gSaveLoadSystem->ClearProfile(name))
+	{
+		gHalvecsApp->PostNotice("err_save_failed");
+		return false;
+	}
+	if (m_Data.name == name)
+	{
+		InitDossier();
+		SetCurrentDossier();
+	}
+	return true;
+}
+
+// ---- His game
+
+void Dossier::SaveGame()
+{
+	if (!m_bLoaded || !m_pGameData->CanBeSaved())
+		return;
+	if (m_pGameData->SaveGame(GetProfileName(), m_Data.gameSlot))
+		SetCampaignCompleted(false); // a finished game has made room for one that can be resumed
+	else
+		gHalvecsApp->PostNotice("err_save_failed");
+}
+
+bool Dossier::LoadGame()
+{
+	return m_pGameData->LoadGame(GetProfileName(), m_Data.gameSlot);
+}

@@ -1,0 +1,252 @@
+#include "game/flow/campaign/GameData.h"
+
+#include "engine/audio/KRAudioManager.h"
+#include "engine/files/SnapshotStream.h"
+#include "engine/foundation/KRScan.h"
+#include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRLevelContainer.h"
+#include "engine/script/Commander.h"
+#include "engine/script/TimeManager.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/flow/campaign/CheckpointNode.h"
+#include "game/flow/campaign/Dossier.h"
+#include "platform/wii/VibrationSystem.h"
+
+namespace
+{
+constexpr float MESSAGE_SECONDS = 3, HINT_SECONDS = 10;
+constexpr uint32_t MESSAGE_PRIORITY = 2;
+constexpr uint32_t LAST_WORDS_MILLISECONDS = 6000; // between the last checkpoint of a level and its report
+constexpr uint32_t OFFICER_ANSWERS_MILLISECONDS = 1700;
+
+void PostMessage(const char *text)
+{
+	if (text)
+		gHalvecsApp->SetGameMessageText(ALL_VIEWS, text, MESSAGE_SECONDS, MESSAGE_PRIORITY);
+}
+} // namespace
+
+CheckpointNode *GameData::GetCheckpointNode() const
+{
+	return dynamic_cast<CheckpointNode *>(gEnvironment->GetLevel().GetNode(StrFormat("checkpoint%u", GetCheckpoint())));
+}
+
+bool GameData::IsLastMapOfLevel() const
+{
+	return GetPosition().map + 1 >= std::ssize(GetCurrentLevel().maps);
+}
+
+void GameData::CheckpointConditions(bool entered)
+{
+	CheckpointNode *checkpoint = m_pCheckpoint.Get();
+	if (m_bMapFailed || !checkpoint)
+		return;
+	const CheckpointNode::Condition condition = checkpoint->CheckConditions();
+	if (condition == CheckpointNode::NEEDS_CORPSMAN)
+		PostMessage(gHalvecsApp->GetLanguageString("call_corpsman_warning"));
+	if (condition != CheckpointNode::SATISFIED || !entered)
+		return;
+
+	if (checkpoint->IsFinal() && IsLastMapOfLevel())
+	{
+		checkpoint->Disable();
+		AnnounceEndOfLevel();
+	}
+	else
+		AdvanceCheckpoint();
+}
+
+void GameData::AnnounceEndOfLevel()
+{
+	gCommander->AddEvent("game.check()", LAST_WORDS_MILLISECONDS);
+	if (IsEndOfMission())
+		gCommander->AddEvent("audio.coradio(co, gpf_mission)", OFFICER_ANSWERS_MILLISECONDS);
+}
+
+void GameData::AdvanceCheckpoint()
+{
+	if (m_bMapFailed)
+		return;
+	gTimeManager->Stop(); // the time that saving takes is not played
+	const char *praise =
+	    gHalvecsApp->GetLanguageString(StrFormat("%s_cp%u_c", GetCurrentMap().name.c_str(), GetCheckpoint()));
+	PostMessage(praise ? praise : gHalvecsApp->GetLanguageString("cp_complete"));
+
+	const CheckpointNode *checkpoint = m_pCheckpoint.Get();
+	if (checkpoint && checkpoint->IsFinal())
+		CompleteMap();
+	else
+	{
+		GoToCheckpoint(GetCheckpoint() + 1);
+		PostAndPlayCheckpointDescription();
+	}
+	if (!gHalvecsApp->IsPaused())
+		gTimeManager->Start();
+}
+
+void GameData::CompleteMap()
+{
+	const char *mission = GetCurrentMission().name.c_str();
+	const bool levelOver = IsLastMapOfLevel(), missionOver = levelOver && IsEndOfMission();
+	PostTimeTagEvent(EVENT_MAP_COMPLETED, mission, NO_PLAYER, 0);
+	if (levelOver)
+		PostTimeTagEvent(EVENT_LEVEL_COMPLETED, mission, NO_PLAYER, 0);
+	if (missionOver)
+		PostTimeTagEvent(EVENT_MISSION_COMPLETED, mission, NO_PLAYER, 0);
+	if (missionOver && IsEndOfGame())
+		PostTimeTagEvent(EVENT_GAME_COMPLETED, "", NO_PLAYER, 0);
+	CalculatePostMapRatings();
+	AdvanceMap();
+}
+
+void GameData::GoToCheckpoint(uint32_t number)
+{
+	if (number > MOST_CHECKPOINTS)
+		return;
+	SetCheckpoint(number);
+	gDossier->SaveGame();
+	ActivateCheckpoint();
+}
+
+void GameData::SetCheckpoint(uint32_t number)
+{
+	gSnapshot.nCheckpoint = m_State.progress.checkpoint = number;
+}
+
+void GameData::ActivateCheckpoint()
+{
+	CheckpointNode *checkpoint = GetCheckpointNode();
+	if (CheckpointNode *previous = m_pCheckpoint.Get(); previous && previous != checkpoint)
+		previous->Disable();
+	m_pCheckpoint = checkpoint;
+	if (checkpoint)
+		checkpoint->Enable();
+
+	for (const char *line : {"brod(Spaw, checkpoint)", "brod(Trig, checkpoint)", "brod(Bone, clearmotivates)"})
+		gCommander->AddEvent(line);
+	m_bSniperAvailable = gEnvironment->GetLevel().GetNode(StrFormat("spawnmsniper%u", GetCheckpoint())) != nullptr;
+}
+
+void GameData::PostAndPlayCheckpointDescription() const
+{
+	const std::string key = StrFormat("%s_cp%u", GetCurrentMap().name.c_str(), GetCheckpoint());
+	if (const char *hint = gHalvecsApp->GetLanguageString((key + "_d").c_str()))
+		gHalvecsApp->SetGameHintText(ALL_VIEWS, hint, HINT_SECONDS);
+	PlayOfficerLine(key.c_str(), 0);
+}
+
+void GameData::PlayOfficerLine(const char *line, int32_t voiceSet)
+{
+	static constexpr float VOLUME = 0.5f, ALL_ELSE = 0.5f;
+	if (const int32_t sound = gAudioManager->GetVoiceID(line, voiceSet); sound >= 0)
+		gAudioManager->PlayCORadioSound(sound, VOLUME, ALL_ELSE);
+}
+
+void GameData::FailMap(int32_t reason, uint32_t delayMilliseconds)
+{
+	if (m_bMapFailed || !m_pCheckpoint)
+		return;
+	m_bMapFailed = true;
+	gCommander->AddEvent(StrFormat("app.failmap(%d)", reason), delayMilliseconds);
+}
+
+void GameData::AdvanceMap()
+{
+	if (!GetTable().HasMap(GetPosition()))
+		return; // the level has ended already, and must not be scored again
+	gpVibration->StopAll();
+	gpVibration->Pause(true);
+	m_State.stats.timeBase = GetLevelTime();
+	const bool levelOver = IsLastMapOfLevel();
+	++m_State.progress.position.map;
+	m_State.progress.mapTransition = !levelOver;
+	if (levelOver)
+	{
+		EndLevel();
+		return;
+	}
+
+	for (int32_t player = 0; player < PLAYERS; ++player)
+		GatherRespawnData(player);
+	SelectMap();
+	gHalvecsApp->MapTransition();
+}
+
+// A mate who is out of the fight does not come into the next map.
+void GameData::GatherRespawnData(int32_t player)
+{
+	const PlatoonMember *member = m_Platoon.GetHalvecByPosition(player);
+	if (!member || member->IsFit())
+		return;
+	PlayerStats &stats = GetPlayerStats(player);
+	stats.carriedHealth = member->dead ? PlayerStats::CARRIED_DEAD : PlayerStats::CARRIED_CRITICAL;
+	stats.carriedPsyche = {};
+}
+
+void GameData::EndLevel()
+{
+	LeaveMap();
+	CampaignProgress &progress = m_State.progress;
+	progress.levelFinished = true;
+	progress.lastFinishedLevel = progress.position.level;
+	progress.squadChanged |= DeathsOnLevel();
+	SaveStats(); // before the application leaves the map, which saves the game
+	gHalvecsApp->RequestMode(eHALVECS_AFTER_ACTION);
+}
+
+void GameData::AdvanceLevel()
+{
+	CampaignPosition &position = m_State.progress.position;
+	const bool missionOver = IsEndOfMission();
+	position.map = 0;
+	++position.level;
+	if (missionOver)
+	{
+		gHalvecsApp->RequestMode(eHALVECS_MISSION_ADVANCE);
+		return;
+	}
+
+	gDossier->UnlockLevel(position.mission, position.level);
+	if (GetDifficulty() != DIFFICULTY_SIMULATION)
+		m_Platoon.ReplaceDeadHalvecs(false);
+	BeginLevel();
+	gHalvecsApp->RequestMode(eHALVECS_LEVEL_BRIEFING);
+}
+
+void GameData::AdvanceMission()
+{
+	CampaignProgress &progress = m_State.progress;
+	const bool gameOver = IsEndOfGame();
+	progress.position = {.mission = progress.position.mission + 1};
+	progress.furthestMission = progress.position.mission;
+	if (gameOver)
+		EndGame();
+	else
+		BeginMission();
+}
+
+void GameData::BeginMission()
+{
+	const int32_t mission = GetPosition().mission;
+	m_State.progress.lastFinishedLevel = -1;
+	m_State.career.missions[mission] = {};
+	m_State.career.missionScore = 0;
+	m_Platoon.ReplaceDeadHalvecs(true);
+	for (int32_t position = 1; position < PLAYERS; ++position)
+		if (PlatoonMember *member = m_Platoon.GetHalvecByPosition(position))
+			member->missionScore = 0;
+
+	gDossier->UnlockLevel(mission, 0);
+	GrantSupport();
+	BeginLevel();
+	gHalvecsApp->RequestMode(eHALVECS_LEVEL_PROLOGUE);
+}
+
+void GameData::EndGame()
+{
+	PostTimeTagEvent(EVENT_GAME_COMPLETED, "", NO_PLAYER, 0);
+	m_bGameCompleted = true;
+	if (!m_bSingleScene) // which was never saved: the profile's game is another, and still to be finished
+		gDossier->SetCampaignCompleted(true);
+	gHalvecsApp->RequestMode(eHALVECS_GAME_COMPLETED);
+}

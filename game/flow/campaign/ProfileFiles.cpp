@@ -1,0 +1,58 @@
+#include "game/flow/campaign/ProfileFiles.h"
+
+#include "engine/files/KRFile.h"
+#include "platform/wii/SaveLoadSystem.h"
+
+namespace
+{
+bool InProfileFolder(int32_t profileSlot, bool write, const std::function<bool()> &work)
+{
+	if (profileSlot < 0 || !gSaveLoadSystem->OpenSaveFolder(GetProfileFolder(profileSlot).c_str(), write))
+		return false;
+	const bool done = work();
+	gSaveLoadSystem->CloseSaveFolder();
+	return done;
+}
+
+bool UseProfileFile(int32_t profileSlot, const std::string &name, bool write, const std::function<void(KRFile &)> &use)
+{
+	const auto openAndUse = [&]
+	{
+		SaveFileHandle file;
+		if (!gSaveLoadSystem->OpenSaveFile(name.c_str(), &file))
+			return false;
+		use(*file);
+		return gSaveLoadSystem->CloseSaveFile(file);
+	};
+	return InProfileFolder(profileSlot, write, openAndUse);
+}
+} // namespace
+
+std::string GetProfileFolder(int32_t profileSlot)
+{
+	return "Halvec" + std::to_string(profileSlot);
+}
+
+std::string ReadRestOfFile(KRFile &file)
+{
+	std::string bytes(file.RemainingSize(), 0);
+	bytes.resize(file.Read(bytes.data(), 1, static_cast<uint32_t>(bytes.size())));
+	return bytes;
+}
+
+std::string ReadProfileFile(int32_t profileSlot, const std::string &name)
+{
+	std::string bytes;
+	UseProfileFile(profileSlot, name, false, [&](KRFile &file) { bytes = ReadRestOfFile(file); });
+	return bytes;
+}
+
+bool WriteProfileFile(int32_t profileSlot, const std::string &name, const std::function<void(KRFile &)> &write)
+{
+	return UseProfileFile(profileSlot, name, true, write);
+}
+
+bool DeleteProfileFile(int32_t profileSlot, const std::string &name)
+{
+	return InProfileFolder(profileSlot, true, [&] { return gSaveLoadSystem->DeleteSaveFile(name.c_str()); });
+}
