@@ -20,7 +20,7 @@ float GetTexelSize(const Level &level, const Face &face)
 	const KRVECTOR3 middle = face.ToWorld(face.size * 0.5f);
 	const float outside = Length(Max(Flat(open->box.GetGap(middle)), {}));
 	// No shadow's edge falls on what is turned from the sun.
-	const bool plain = Dot(face.normal, level.weather.toSun) <= 0 && !face.dado;
+	const bool plain = Dot(face.normal, level.weather.toSun) <= 0;
 	const bool remote = face.wear == Face::Wear::Roof || face.origin.z - open->box.low.z > 3.5f;
 	return FINEST_TEXEL * (plain || remote ? 1.6f : 1) * (1 + std::max(outside - 1, 0.0f) / 3);
 }

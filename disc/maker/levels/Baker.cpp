@@ -54,15 +54,11 @@ KRVECTOR3 ToScreen(KRVECTOR3 light)
 
 KRVECTOR3 GetWallColour(const Face &face, const KRVECTOR3 &point)
 {
-	constexpr float DADO_HEIGHT = 1.05f;
 	const float height = point.z - face.foot, along = Dot(point, face.across) + 7 * Dot(point, face.normal);
-	KRVECTOR3 colour = face.colour;
-	if (face.dado)
-		colour = Lerp(colour, *face.dado, Step(DADO_HEIGHT + 0.05f, DADO_HEIGHT - 0.05f, height));
 	const float dirt = Step(1.5f, 0, height + 0.9f * Blobs(along, height, 1.6f, 2, 301));
 	const float streaks =
 	    Step(0.0f, 0.4f, Blobs(along, height / 7, 0.55f, 2, 302) + 0.6f * Blobs(along, height, 3, 1, 303));
-	return Times(colour, Lerp({1, 1, 1}, {0.80f, 0.76f, 0.70f}, dirt)) * (1 - 0.07f * streaks);
+	return Times(face.colour, Lerp({1, 1, 1}, {0.80f, 0.76f, 0.70f}, dirt)) * (1 - 0.07f * streaks);
 }
 
 // Where rays leave a face. Samples beside the polygon, or on its edge, move in until they are on it.
@@ -115,7 +111,7 @@ class Baker
 {
 public:
 	Baker(const Level &level, const std::deque<Face> &faces, Quality quality)
-	    : m_Level(level), m_Weather(level.weather), m_Ground(level), m_nSunRays(quality == Quality::Draft ? 3 : 8),
+	    : m_Level(level), m_Weather(level.weather), m_Ground(level), m_nSunRays(quality == Quality::Draft ? 3 : 13),
 	      m_nSkyRays(quality == Quality::Draft ? 20 : 56)
 	{
 		std::vector<CollisionTriangle> triangles;
@@ -141,7 +137,7 @@ public:
 		Sample(&Patch::colour, &Baker::GetColour);
 		Sample(&Patch::direct, &Baker::GetDirectLight);
 		ForEach(m_Patches.size(), [&](size_t i) { m_Patches[i].direct.FillBuried({}); });
-		Sample(&Patch::gathered, &Baker::Gather);
+		Sample(&Patch::gathered, &Baker::GetIndirectLight);
 
 		std::vector<size_t> starts = {0};
 		for (const Page &page : pages)
@@ -208,7 +204,7 @@ private:
 		case Face::Wear::Wall:
 			return GetWallColour(face, point);
 		case Face::Wear::Ground:
-			return m_Ground.GetColour(point);
+			return Times(face.colour, m_Ground.GetColour(point));
 		case Face::Wear::Roof:
 			return face.colour * (0.94f + 0.13f * Blobs(point.x, point.y, 1.7f, 2, 304));
 		case Face::Wear::None:
@@ -240,7 +236,7 @@ private:
 		for (int i = 0; i < m_nSunRays; ++i)
 		{
 			const float x = (i + 0.5f) / m_nSunRays - 0.5f, y = Fraction(i * GOLDEN + 0.3f) - 0.5f;
-			const KRVECTOR3 start = patch.footing.Find(place + KRVECTOR2{x * step.x, y * step.y} * 1.3f) + through;
+			const KRVECTOR3 start = patch.footing.Find(place + KRVECTOR2{x * step.x, y * step.y} * 1.6f) + through;
 			const auto hit = m_Tree.CastRay(start, (toSun + KRVECTOR3{y, -x, x + y} * SUN_SIZE) * SUN_REACH);
 			lit += !hit;
 			open += !hit || !IsFromWithin(*hit);
@@ -293,6 +289,15 @@ private:
 			}
 		}
 		return light;
+	}
+
+	// A small panel may have all its samples under its frame.
+	Light GetIndirectLight(const Patch &patch, KRVECTOR2 place, float turn) const
+	{
+		const Light light = Gather(patch, place, turn);
+		if (light || std::max(patch.gathered.CountColumns(), patch.gathered.CountRows()) > 4)
+			return light;
+		return Gather(patch, (place + patch.face.size * 0.5f) * 0.5f, turn);
 	}
 
 	Light Gather(const Patch &patch, KRVECTOR2 place, float turn) const
@@ -391,7 +396,7 @@ void DescribeLight(const Level &level, const std::deque<Face> &faces, Quality qu
 	}
 	for (const Face &face : faces)
 	{
-		Note(inputs, face.scene, face.role, face.colour, face.wear, face.dado.value_or(face.colour), face.patch);
+		Note(inputs, face.scene, face.role, face.colour, face.wear, face.patch);
 		for (const Face::Piece &piece : face.pieces)
 			for (const KRVECTOR3 &corner : piece.corners)
 				Note(inputs, corner);

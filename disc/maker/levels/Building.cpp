@@ -3,6 +3,7 @@
 #include "disc/maker/levels/Houses.h"
 #include "disc/maker/levels/Land.h"
 #include "disc/maker/levels/Props.h"
+#include "disc/maker/levels/Surfaces.h"
 #include "disc/maker/levels/Walls.h"
 #include "engine/foundation/KRMath.h"
 
@@ -67,13 +68,16 @@ void AddCeilingBeams(const Mason &mason, const Room &room)
 
 void AddRoom(Site &site, const Room &room)
 {
+	constexpr float PANEL_HEIGHT = 0.9f;
 	const Mason mason(site, room.scene, room.box.GetFrame());
 	const KRVECTOR3 &size = room.box.size;
 	mason.AddFace(Lying(0, 0, size.x, size.y, 0), room.floor, Role::Shell);
 	mason.AddFace(Reversed(Lying(0, 0, size.x, size.y, size.z)), room.ceiling, Role::Shell);
 	for (Side side : SIDES)
 	{
-		const Wall wall(mason.Inside(side, size), Upright(0, 0, GetWidth(side, size), size.z), room.walls, room.dado);
+		const Wall wall(mason.Inside(side, size), Upright(0, 0, GetWidth(side, size), size.z), room.walls);
+		if (room.dado)
+			wall.AddFoot(PANEL_HEIGHT, 0.03f, {FindSurface("wood"), *room.dado});
 		for (const Opening &hole : wall.GetHoles())
 			wall.AddFrame(hole, 0.1f, site.GetFinish("timber"));
 	}
@@ -99,7 +103,7 @@ void AddWall(const Mason &mason, const Solid &solid)
 	                      std::min(height - 0.5f, 2.2f + solid.gate / 2)};
 	for (Side side : SIDES)
 	{
-		Wall wall(mason.Outside(side, size), Upright(0, 0, GetWidth(side, size), height), solid.finish, std::nullopt);
+		Wall wall(mason.Outside(side, size), Upright(0, 0, GetWidth(side, size), height), solid.finish);
 		if (solid.gate == 0 || (side != front && side != back))
 			continue;
 		wall.Recess(gate.GetArch(), thickness, {});

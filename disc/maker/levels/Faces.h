@@ -27,7 +27,7 @@ struct Face
 	{
 		None,
 		Wall,   // dirt at the foot, and streaks
-		Ground, // has the colour of the ground at each place
+		Ground, // is tinted by the colour of the ground at each place
 		Roof    // blotches
 	};
 	struct Piece
@@ -54,7 +54,6 @@ struct Face
 	KRVECTOR3 colour;
 	Wear wear = Wear::None;
 	float foot = 0; // the height at which a wall meets the floor
-	std::optional<KRVECTOR3> dado;
 
 	// Its texels; the outer ones lie on the rectangle's edges, so that filtering never reaches a neighbour's.
 	struct Patch

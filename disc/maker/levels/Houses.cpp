@@ -15,7 +15,7 @@ constexpr float BAY = 2.5f, STOREY = 2.9f;
 constexpr float WINDOW_WIDTH = 0.9f, WINDOW_HEIGHT = 1.25f, SILL_HEIGHT = 1.1f;
 constexpr float DOOR_WIDTH = 1.24f, DOOR_HEIGHT = 2.26f;
 constexpr float NICHE_DEPTH = 0.18f; // less than a wall is thick
-constexpr float PLINTH_HEIGHT = 0.62f, COURSE_HEIGHT = 3.0f, CORNICE_HEIGHT = 0.24f;
+constexpr float PLINTH_HEIGHT = 0.62f, DADO_HEIGHT = 0.95f, COURSE_HEIGHT = 3.0f, CORNICE_HEIGHT = 0.24f;
 constexpr float SHUTTER_OUT = 0.06f;
 constexpr unsigned UPRIGHT_SIDES = Mason::FRONT | Mason::LEFT | Mason::RIGHT;
 
@@ -25,7 +25,7 @@ class Facade
 public:
 	Facade(const Mason &house, const Solid &solid, Side side)
 	    : m_Site(house.GetSite()), m_House(solid), m_Side(side),
-	      m_Wall(house.Outside(side, solid.box.size), GetWallOutline(solid, side), solid.finish, solid.style.dado),
+	      m_Wall(house.Outside(side, solid.box.size), GetWallOutline(solid, side), solid.finish),
 	      m_Trim(m_Site.GetFinish("plain:trim")), m_Shutter{FindSurface("shutter"), solid.style.paint},
 	      m_nBays(std::max(1, static_cast<int>(m_Wall.GetWidth() / BAY + 0.3f))),
 	      m_nStoreys(std::max(1, static_cast<int>((solid.box.size.z + 0.2f) / STOREY)))
@@ -182,7 +182,7 @@ private:
 	{
 		const float left = window.left - 0.1f, right = window.right + 0.1f;
 		m_Wall.AddBoard({left, window.bottom - 0.09f, right, window.bottom}, 0.13f, m_Trim);
-		m_Wall.AddBoard({left, window.top, right, window.top + 0.13f}, 0.07f, m_Trim, UPRIGHT_SIDES | Mason::BOTTOM);
+		m_Wall.AddBoard({left, window.top, right, window.top + 0.13f}, 0.06f, m_Trim, Mason::FRONT | Mason::BOTTOM);
 	}
 
 	void AddOpenShutters(const Opening &window)
@@ -215,8 +215,10 @@ private:
 	void AddBands()
 	{
 		const float height = m_House.box.size.z;
-		if (!m_House.style.dado)
-			m_Wall.AddBand(0, PLINTH_HEIGHT, 0.07f, m_Site.GetFinish("stone"), Mason::TOP);
+		if (const std::optional<KRVECTOR3> &dado = m_House.style.dado)
+			m_Wall.AddFoot(DADO_HEIGHT, 0.025f, {m_House.finish.surface, *dado});
+		else
+			m_Wall.AddFoot(PLINTH_HEIGHT, 0.07f, m_Site.GetFinish("stone"));
 		if (m_nStoreys > 1)
 			m_Wall.AddBand(COURSE_HEIGHT, COURSE_HEIGHT + 0.11f, 0.06f, m_Trim, Mason::TOP | Mason::BOTTOM);
 		if (m_House.style.roof != HouseStyle::Roof::Flat)
@@ -241,7 +243,7 @@ private:
 	// Long and short by turns, and the other way round on the next wall, as if each stone went round the corner
 	void AddQuoins()
 	{
-		constexpr float OUT = 0.04f;
+		constexpr float OUT = 0.05f;
 		const float bottom = m_House.style.dado ? 0 : PLINTH_HEIGHT, span = m_House.box.size.z - 0.3f - bottom;
 		const int count = static_cast<int>(span / 0.38f);
 		const float width = m_Wall.GetWidth(), height = span / count;

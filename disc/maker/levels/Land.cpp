@@ -77,7 +77,8 @@ private:
 	KRVECTOR3 GetCorner(size_t column, size_t row) const
 	{
 		const float x = m_X[column], y = m_Y[row], beyond = GetBeyond({x, y, 0});
-		const float rise = 1 - std::exp(-beyond / 70), shape = 0.75f + 0.9f * Blobs(x, y, 75, 3, 202);
+		const float rise = (1 - std::exp(-beyond / 70)) * Step(420, 120, beyond),
+		            shape = 0.75f + 0.9f * Blobs(x, y, 75, 3, 202);
 		return {x, y, m_Room.low.z + m_fHeight * rise * std::max(shape, 0.1f)};
 	}
 
@@ -113,11 +114,16 @@ void Pave(Face &ground, const Floor &floor)
 void AddHills(const Mason &mason, const Level &level)
 {
 	const HillGrid grid(level);
-	const Finish grass = {FindSurface("cloth"), level.hills.colour};
+	const auto field = [](const Polygon &facet)
+	{
+		const KRVECTOR3 middle = GetCentre(facet);
+		const float shade = 0.88f + 0.12f * Chance(static_cast<int>(middle.x), static_cast<int>(middle.y), 203);
+		return Finish{FindSurface("cloth"), {shade, shade, shade}};
+	};
 	for (size_t row = 0; row < grid.CountRows(); ++row)
 		for (size_t column = 0; column < grid.CountColumns(); ++column)
 			for (const Polygon &facet : grid.GetFacets(column, row))
-				mason.AddFace(facet, grass, Face::Role::Shell).wear = Face::Wear::Ground;
+				mason.AddFace(facet, field(facet), Face::Role::Shell).wear = Face::Wear::Ground;
 }
 
 void AddHamlet(Site &site, const Hamlet &hamlet)
@@ -179,7 +185,7 @@ void AddGround(Site &site, const Room &open)
 	const float width = open.box.size.x, depth = open.box.size.y;
 	const auto addGround = [&](float left, float front, float right, float back) -> Face &
 	{
-		Face &face = mason.AddFace(Lying(left, front, right, back, 0), open.floor, Face::Role::Shell);
+		Face &face = mason.AddFace(Lying(left, front, right, back, 0), {open.floor.surface}, Face::Role::Shell);
 		face.wear = Face::Wear::Ground;
 		return face;
 	};
@@ -249,7 +255,7 @@ KRVECTOR3 GroundPaint::GetColour(const KRVECTOR3 &place) const
 	{
 		const KRVECTOR3 field =
 		    Lerp(hills.colour, hills.verge, Step(-0.1f, 0.25f, Blobs(place.x, place.y, 40, 2, 243)));
-		colour = Lerp(colour, field * (outside > APRON ? 0.95f : 1), Step(0, 3.5f, outside + 2 * ragged));
+		colour = Lerp(colour, field, Step(0, 3.5f, outside + 2 * ragged));
 	}
 	for (const Stain &stain : m_Level.stains)
 	{

@@ -71,7 +71,7 @@ struct Room : Placed
 {
 	Box box;
 	Finish floor, walls, ceiling;
-	std::optional<KRVECTOR3> dado; // the colour of the walls' painted foot
+	std::optional<KRVECTOR3> dado; // the colour of the panelling along the walls' foot
 	bool beams = false;
 };
 

@@ -71,7 +71,7 @@ std::vector<PropFace> GetPropFaces(const ShapeLibrary &shapes, const Prop &prop)
 		PropFace made = {GetCorners(face, prop.scale * METRES_PER_CENTIMETRE),
 		                 {GuessSurface(face.colourName), {colour.r, colour.g, colour.b}},
 		                 prop.obstacle ? Face::Role::Solid : Face::Role::Trim};
-		if (face.colourName == "glow")
+		if (face.colourName.starts_with("glow"))
 			made.role = Face::Role::Glow;
 		else if (const auto twin = std::ranges::find_if(faces, [&](const PropFace &other)
 		                                                { return AreTwins(made.corners, other.corners); });

@@ -24,7 +24,7 @@ constexpr struct
 	float height; // radians
 	int peaks;
 	float mist; // how much of it is the colour of the air
-} RIDGES[] = {{0.235f, 9, 0.62f}, {0.165f, 13, 0.36f}};
+} RIDGES[] = {{0.31f, 11, 0.60f}, {0.22f, 15, 0.32f}};
 constexpr float HIGHEST_PEAK = 0.4f;
 constexpr int RIDGE_ROWS = 64;
 
@@ -58,11 +58,11 @@ KRVECTOR3 PaintDome(const Weather &weather, const KRVECTOR3 &way, float star)
 		colour = Lerp(colour, {1, 1, 1}, (star - 0.997f) * 300 * Step(0.05f, 0.3f, height) * Step(1.1f, 0.7f, height));
 
 	// Long clouds on a level high above, whose thick parts are in their own shade
-	const KRVECTOR3 above = TransformDirection(way / (way.z + 0.14f), RotationZ(0.5f));
-	const float thickness = Blobs(above.x, above.y / 2.4f, 0.62f, 4, 401) + 0.6f * (weather.cover - 0.58f);
+	const KRVECTOR3 above = TransformDirection(way / (way.z + 0.14f), RotationZ(0.3f));
+	const float thickness = Blobs(above.x, above.y / 3.6f, 0.42f, 4, 403) + 0.6f * (weather.cover - 0.62f);
 	const KRVECTOR3 cloud =
 	    Lerp(weather.cloud, Lerp(weather.cloud, weather.zenith, 0.42f), Step(0.14f, 0.42f, thickness));
-	colour = Lerp(colour, cloud, 0.92f * Step(0.0f, 0.17f, thickness) * Step(0.07f, 0.2f, height));
+	colour = Lerp(colour, cloud, 0.92f * Step(0.0f, 0.2f, thickness) * Step(0.07f, 0.2f, height));
 
 	if (weather.turn != 0 || weather.sunLight == KRVECTOR3{}) // the light would not turn with it
 		return colour;
@@ -110,7 +110,7 @@ Batch MakeDome(const std::string &material)
 
 Batch MakeRidges(const std::string &material)
 {
-	constexpr int STEPS = 200;
+	constexpr int STEPS = 240;
 	Batch ridges;
 	for (int i = 0; i < std::ssize(RIDGES); ++i)
 	{
@@ -118,7 +118,7 @@ Batch MakeRidges(const std::string &material)
 		{
 			const float turn = static_cast<float>(step % STEPS) / STEPS;
 			const float height =
-			    top ? RIDGES[i].height * (0.7f + 0.8f * Clouds(turn, 0.3f, RIDGES[i].peaks, 4, 410 + 9 * i)) : 0;
+			    top ? RIDGES[i].height * (0.72f + 0.7f * Clouds(turn, 0.3f, RIDGES[i].peaks, 4, 410 + 9 * i)) : 0;
 			const float row = 0.5f + (RIDGE_ROWS - 1) * std::clamp(height / HIGHEST_PEAK, 0.0f, 1.0f);
 			return MakeVertex(turn, height, {(i + 0.5f) / std::size(RIDGES), row / RIDGE_ROWS});
 		};
@@ -155,7 +155,7 @@ void WriteSkyPictures(DiscWriter &disc, const Level &level)
 	{
 		const auto &which = RIDGES[static_cast<size_t>(u * std::size(RIDGES))];
 		const float height = v * HIGHEST_PEAK;
-		const KRVECTOR3 rock = Lerp(weather.zenith, weather.horizon, 0.22f);
+		const KRVECTOR3 rock = Lerp(weather.zenith, weather.horizon, 0.16f);
 		const float mist = Lerp(1, which.mist, Step(0.1f * which.height, 0.85f * which.height, height));
 		return Opaque(Lerp(rock, GetAir(weather, height / 4), mist));
 	};

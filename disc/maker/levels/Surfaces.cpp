@@ -23,7 +23,7 @@ struct Stone
 };
 
 // Level courses of stones, whose joints stray from even spacing by a share of a stone's length.
-Stone LayCourses(float u, float v, int courses, int stones, float stray, uint32_t seed)
+Stone LayCourses(float u, float v, int courses, int stones, float stray, float rounding, uint32_t seed)
 {
 	const int course = static_cast<int>(std::floor(v * courses));
 	const int row = (course + courses) % courses;
@@ -33,11 +33,10 @@ Stone LayCourses(float u, float v, int courses, int stones, float stray, uint32_
 	while (joint(stone + 1) <= along)
 		++stone;
 
-	constexpr float ROUNDING = 0.22f;
 	const float down = v * courses - course;
 	const float toEnd = std::min(along - joint(stone), joint(stone + 1) - along) * courses / stones;
 	const float toBed = std::min(down, 1 - down);
-	const float corner = ROUNDING - std::hypot(std::max(ROUNDING - toEnd, 0.0f), std::max(ROUNDING - toBed, 0.0f));
+	const float corner = rounding - std::hypot(std::max(rounding - toEnd, 0.0f), std::max(rounding - toBed, 0.0f));
 	return {Chance(stone % stones, row, seed + 2), corner, down};
 }
 
@@ -55,24 +54,24 @@ float Sand(float u, float v)
 float Cobble(float u, float v)
 {
 	const float wobble = 0.004f * Noise(u, v, 9, 9, 111);
-	const Stone stone = LayCourses(v + wobble, u - wobble, 14, 9, 0.5f, 112);
+	const Stone stone = LayCourses(v + wobble, u - wobble, 14, 9, 0.5f, 0.22f, 112);
 	return ShadeStone(stone, 0.17f, 0.11f) + 0.02f * Noise(u, v, 40, 40, 115);
 }
 
 float Flags(float u, float v)
 {
-	return ShadeStone(LayCourses(u, v, 4, 3, 0.4f, 121), 0.10f, 0.04f) + 0.025f * Clouds(u, v, 8, 3, 124);
+	return ShadeStone(LayCourses(u, v, 4, 3, 0.4f, 0.06f, 121), 0.10f, 0.035f) + 0.025f * Clouds(u, v, 8, 3, 124);
 }
 
 float Masonry(float u, float v)
 {
-	const Stone stone = LayCourses(u + 0.003f * Noise(u, v, 8, 8, 134), v, 8, 5, 0.6f, 131);
+	const Stone stone = LayCourses(u + 0.003f * Noise(u, v, 8, 8, 134), v, 8, 5, 0.6f, 0.16f, 131);
 	return ShadeStone(stone, 0.17f, 0.075f) * (1 - 0.05f * stone.down) + 0.025f * Clouds(u, v, 16, 3, 135);
 }
 
 float Brick(float u, float v)
 {
-	return ShadeStone(LayCourses(u, v, 12, 5, 0.1f, 141), 0.16f, 0.14f);
+	return ShadeStone(LayCourses(u, v, 12, 5, 0.1f, 0.2f, 141), 0.16f, 0.14f);
 }
 
 float Plaster(float u, float v)

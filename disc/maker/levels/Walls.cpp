@@ -31,11 +31,10 @@ Polygon Opening::GetArch() const
 	return outline;
 }
 
-Wall::Wall(const Mason &mason, const Polygon &outline, const Finish &finish, std::optional<KRVECTOR3> dado)
+Wall::Wall(const Mason &mason, const Polygon &outline, const Finish &finish)
     : m_Mason(mason), m_Face(mason.AddFace(outline, finish, Face::Role::Shell)), m_Finish(finish)
 {
 	m_Face.wear = Face::Wear::Wall;
-	m_Face.dado = dado;
 
 	const KRMATRIX toWall = Inverse(mason.GetFrame());
 	for (const Hole &hole : mason.GetSite().level.holes)
@@ -72,9 +71,11 @@ void Wall::Recess(const Polygon &outline, float depth, const Finish &back)
 
 void Wall::AddBand(float bottom, float top, float out, const Finish &finish, unsigned sides) const
 {
+	constexpr float WITHIN_FRAME = 0.03f; // where it ends, or its end would flicker through the frame's inside
 	std::vector<Opening> gaps = {{GetWidth(), bottom, GetWidth(), top}};
-	std::ranges::copy_if(m_Taken, std::back_inserter(gaps),
-	                     [&](const Opening &opening) { return opening.bottom < top && bottom < opening.top; });
+	for (const Opening &opening : m_Taken)
+		if (opening.bottom < top && bottom < opening.top)
+			gaps.push_back({opening.left - WITHIN_FRAME, bottom, opening.right + WITHIN_FRAME, top});
 	std::ranges::sort(gaps, {}, &Opening::left);
 
 	float from = -out;
@@ -84,6 +85,19 @@ void Wall::AddBand(float bottom, float top, float out, const Finish &finish, uns
 			AddBoard({from, bottom, gap.left, top}, out, finish,
 			         sides | Mason::FRONT | Mason::LEFT | (gap.left < GetWidth() ? Mason::RIGHT : 0u));
 		from = std::max(from, gap.right);
+	}
+}
+
+void Wall::AddFoot(float height, float out, const Finish &finish) const
+{
+	std::deque<Face> &faces = m_Mason.GetSite().faces;
+	const size_t first = faces.size();
+	AddBand(0, height, out, finish, Mason::TOP);
+	for (size_t i = first; i < faces.size(); ++i)
+	{
+		faces[i].role = Face::Role::Solid;
+		faces[i].wear = Face::Wear::Wall;
+		faces[i].foot = m_Face.foot;
 	}
 }
 

@@ -22,7 +22,7 @@ class Wall
 {
 public:
 	// The outline stands on the mason's x axis, from its origin on.
-	Wall(const Mason &mason, const Polygon &outline, const Finish &finish, std::optional<KRVECTOR3> dado);
+	Wall(const Mason &mason, const Polygon &outline, const Finish &finish);
 
 	const Mason &GetMason() const { return m_Mason; }
 	float GetWidth() const { return m_Face.size.x; }
@@ -33,6 +33,7 @@ public:
 	void Recess(const Polygon &outline, float depth, const Finish &back); // cuts a niche; no back for a gate
 	// Runs along the whole wall and a little round its left corner, so that four of them close.
 	void AddBand(float bottom, float top, float out, const Finish &finish, unsigned sides) const;
+	void AddFoot(float height, float out, const Finish &finish) const; // a band on the floor, which shots meet
 	void AddFrame(const Opening &opening, float width, const Finish &finish) const; // posts and lintel
 	void AddArchStones(const Opening &opening) const;
 	void AddBoard(const Opening &place, float out, const Finish &finish, unsigned sides = Mason::ON_WALL) const;
