@@ -78,7 +78,8 @@ void HalvecsApp::FailMap(int32_t reason)
 	gGameData->SetMapFailed();
 	gCommander->ClearEventQueue();
 	CloseFailDialog();
-	m_nPendingMode = m_nMode; // a pause that was asked for in this frame comes too late
+	if (m_nPendingMode == eHALVECS_PAUSE_MENU)
+		m_nPendingMode = m_nMode; // asked for in this very frame, and too late
 
 	const bool forGood = reason == FAIL_PLAYER_DEAD && gGameData->IsHardcore();
 	const FailDialogField::Offer offer = forGood ? FailDialogField::ONLY_QUIT

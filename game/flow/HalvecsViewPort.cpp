@@ -73,7 +73,7 @@ int32_t HalvecsViewPort::Init()
 	m_pTimer = AddText(18, 0xFBFBFBFF, TEXT_LINES | TEXT_RIGHT, radarLeft - across(80 * narrowing), 1 - down(44.5f),
 	                   across(80 * narrowing), down(20));
 	m_pTimer->SetText("0:00", false);
-	m_pHint = AddText(15, 0xD8D8D8FF, TEXT_LEFT, across(24), down(65.5f), across(250), down(40));
+	m_pHint = AddText(15, 0xD8D8D8FF, TEXT_LEFT, across(24), down(65.5f), across(420), down(84)); // four lines
 	m_pMessage = AddText(16, 0xC8C8FFFF, TEXT_CENTER, 0.05f, 0.5f + down(60), 0.9f, down(20));
 	m_pActionIcons = std::make_unique<ImageArray>("actionicons");
 	m_pHitDirections = std::make_unique<ImageArray>("hitdirs");

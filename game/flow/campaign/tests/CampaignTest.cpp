@@ -241,6 +241,23 @@ TEST_F(Campaign, ASceneOutsideItIsNeverSavedAndRestartsByLoading)
 	EXPECT_EQ(game.GetMessage(), game.app.Translate("err_load_map"));
 }
 
+TEST_F(Campaign, AFilmWaitsForAKeyAndAdvancesOnce)
+{
+	Campaigner game;
+	game.PutAsset("txt", "german", "Key\tText\ngui_movie_end_game_news\tOpeningMovie\n");
+	game.Run("app.language(german); app.setmode(eHALVECS_GAME_COMPLETED)");
+	game.Wait(300);
+	Field *film = game.app.GetCurrentScreen();
+	ASSERT_EQ(game.app.GetAppMode(), eHALVECS_GAME_COMPLETED);
+	film->FieldKey(0, ' ');
+	std::string line;
+	EXPECT_FALSE(gCommander->GetNextEvent({}, line)) << "a key that is let go of";
+	film->FieldKey(1, ' ');
+	film->FieldMouse(0, SELECT_HELD, 0, 0, 0, 0);
+	EXPECT_TRUE(gCommander->GetNextEvent({}, line) && line == "app.advance()");
+	EXPECT_FALSE(gCommander->GetNextEvent({}, line));
+}
+
 TEST_F(Campaign, ThePauseSurvivesItsOptionsTheHomeMenuAndALostController)
 {
 	Campaigner game;
