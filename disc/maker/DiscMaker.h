@@ -64,6 +64,7 @@ void MakeTextures(DiscWriter &disc);
 void MakeInterface(DiscWriter &disc);
 void MakeFonts(DiscWriter &disc);
 void MakeModels(DiscWriter &disc);
+void MakeEffects(DiscWriter &disc); // the pictures and meshes of particles and marks
 void MakeSounds(DiscWriter &disc);
 void MakeMusic(DiscWriter &disc);
 void MakeStartPages(DiscWriter &disc);
@@ -74,4 +75,4 @@ void MakeLoadingPictures(DiscWriter &disc); // and the dialog of a lost map
 void MakeMovie(DiscWriter &disc);
 void MakeSurfaces(DiscWriter &disc); // what levels are built of
 void MakeLevels(DiscWriter &disc);   // their nodes may use all that is there by then
-void MakeLibrary(DiscWriter &disc); // where each asset lies
+void MakeLibrary(DiscWriter &disc);  // where each asset lies

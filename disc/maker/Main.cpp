@@ -25,6 +25,7 @@ const Sources PICTURES = {"disc/maker/pictures"};
 const Sources SOUNDS = {"disc/maker/sounds", "engine/audio/DSPSound.h", "engine/audio/DSPSound.cpp"};
 const Sources MENUS = {"disc/maker/menus", "disc/maker/pictures", "engine/render/fonts"};
 const Sources MOVIES = {"disc/maker/menus", "disc/maker/pictures", "disc/maker/sounds", "platform/console/thp.h"};
+const Sources EFFECTS = {"disc/maker/effects", "disc/maker/pictures"};
 const Sources MODELS = {"disc/models", "disc/maker/models", "disc/maker/shapes", "disc/maker/pictures"};
 const Sources SURFACES = {"disc/maker/levels/Surfaces.cpp", "disc/maker/pictures"};
 
@@ -42,6 +43,7 @@ const Recipe RECIPES[] = {
     {"hudpreviews", MakeHudPreviews, MENUS},
     {"movie", MakeMovie, MOVIES},
     {"loading", MakeLoadingPictures, MENUS},
+    {"effects", MakeEffects, EFFECTS},
     {"surfaces", MakeSurfaces, SURFACES},
     {"levels", MakeLevels, {}},
     {"library", MakeLibrary, {}},

@@ -3,6 +3,7 @@
 #include "engine/app/BaseAppThreads.h"
 #include "engine/app/NodeClasses.h"
 #include "engine/audio/KRAudioManager.h"
+#include "engine/effects/KRSFX.h"
 #include "engine/effects/ParticleManager.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/foundation/Random.h"
@@ -152,6 +153,7 @@ void BaseApp::CreateManagers()
 	m_pPhysicsManager = std::make_unique<PhysicsManager>();
 	RegisterEngineNodeClasses();
 	m_pCollisionTable = std::make_unique<MaterialCollisionTable>();
+	KRSFX::ServeCollisionTable();
 }
 
 void BaseApp::CreateWatchLines()
@@ -170,6 +172,7 @@ void BaseApp::CreateWatchLines()
 void BaseApp::CleanManagers()
 {
 	m_pCollisionTable->Cleanup();
+	KRSFX::Cleanup();
 	m_pAnimationManager->Cleanup();
 	m_pLightManager->Cleanup();
 	m_pMeshManager->Cleanup();

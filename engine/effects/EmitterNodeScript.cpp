@@ -46,7 +46,9 @@ void SetVector(EmitterNode &emitter, Arguments in)
 
 void EmitterNode::ListChunks(Chunks &chunks)
 {
+	SetBSRadius(0); // where its particles happen to be is no part of a level
 	BoneNode::ListChunks(chunks);
+	FitBounds();
 	if (std::string mesh = m_sMeshName;
 	    chunks({CHUNK_MESH, "mesh"}, FixedText(mesh, STORED_NAME_SIZE)) && !mesh.empty())
 		LoadMesh(mesh.c_str());

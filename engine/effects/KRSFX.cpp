@@ -13,6 +13,7 @@
 #include "engine/foundation/Random.h"
 #include "engine/mesh/GeometryDecal.h"
 #include "engine/render/materials/BaseMaterial.h"
+#include "engine/render/materials/MaterialCollisionTable.h"
 #include "engine/scene/cameras/CameraManager.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRSceneContainer.h"
@@ -26,7 +27,8 @@
 namespace
 {
 constexpr uint32_t MOST_COPIES = 32;
-constexpr float LIGHT_RANGE = 500; // until the light's first key says otherwise
+constexpr uint32_t HITS_IN_ONE_FRAME = 4; // on one kind of surface, that all raise their dust
+constexpr float LIGHT_RANGE = 500;        // until the light's first key says otherwise
 
 std::vector<KRSFX *> gEffects; // all that can be found by name
 std::vector<std::string> gEffectsBeingRead;
@@ -97,6 +99,12 @@ void KRSFX::Release()
 {
 	if (--m_nUses == 0)
 		delete this;
+}
+
+void KRSFX::ServeCollisionTable()
+{
+	MaterialCollisionTable::SetEffectFunctions([](const char *name) { return Load(name, HITS_IN_ONE_FRAME); },
+	                                           [](KRSFX *effect) { effect->Release(); });
 }
 
 void KRSFX::Cleanup()

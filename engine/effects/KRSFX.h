@@ -38,7 +38,8 @@ public:
 	static LightNode *FindFreeLight(); // eight are handed out in turn, switched off; null when none can be had
 	// Draws a particle and a mark of every loaded effect, so that no first start has to wait for the driver.
 	static void WarmUp(KRAbsoluteTime time);
-	static void Cleanup(); // between levels: forgets effects and lights, which their holders end
+	static void ServeCollisionTable(); // tells it how to load effects, which lie above its layer
+	static void Cleanup();             // between levels: forgets effects and lights, which their holders end
 
 private:
 	KRSFX(const char *name, TextReader &text, uint32_t copies);

@@ -29,6 +29,8 @@ Node::~Node()
 	Node::DetachFrom();
 	RemoveAllAttachments();
 	Node::SetScene(nullptr);
+	if (gCollisionData.node == this) // an effect asks what was hit last, however long ago
+		gCollisionData.ClearContact();
 	if (gBaseApp && gBaseApp->GetInputFocus() == this)
 		gBaseApp->SetInputFocus(nullptr);
 }

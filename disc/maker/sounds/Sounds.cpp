@@ -1,7 +1,7 @@
 #include "disc/maker/sounds/Sounds.h"
 
 #include "disc/maker/DiscMaker.h"
-#include "engine/audio/DSPSound.h"
+#include "disc/maker/sounds/SoundBank.h"
 
 #include <cmath>
 #include <cstdio>
@@ -11,28 +11,6 @@
 
 namespace
 {
-Curve Falling(float seconds)
-{
-	return [=](float time) { return Fall(time, seconds); };
-}
-
-Curve Steady(float value)
-{
-	return [=](float) { return value; };
-}
-
-// A struck thing: one pitch that dies away.
-Wave Ping(float pitch, float seconds)
-{
-	return Fade(Shape(Tone(seconds, Steady(pitch)), Falling(seconds)), 0.001f, 0.005f);
-}
-
-// A burst of noise between two pitches.
-Wave Puff(float seconds, float low, float high)
-{
-	return Fade(Shape(LowPass(HighPass(Noise(seconds), low), high), Falling(seconds)), 0, 0.005f);
-}
-
 // Menus
 
 Wave MenuMove()
@@ -234,92 +212,10 @@ Wave Say(const char *text)
 	return voice;
 }
 
-// How a sound stands in the table; see SoundInfo.
-struct Row
-{
-	std::string name;
-	float nearRange = 0; // metres; both 0 for what is never heard from a place
-	float farRange = 0;
-	int type = 0;
-	bool loops = false;
-};
-
-// Writes a wave bank together with the table that names its sounds.
-class SoundBank
-{
-public:
-	void Add(const Row &row, Wave wave, float peak, float speed = 1)
-	{
-		if (!row.loops)
-			wave = Trim(std::move(wave)); // its player is free for another sound as soon as it is over
-		const auto rate = static_cast<uint32_t>(SYNTH_RATE * speed);
-		m_Sounds.push_back(MakeDSPSound(Master(wave, peak / GetPeak(wave)), {.sampleRate = rate, .loops = row.loops}));
-		AddRow(row, 0, static_cast<int>(m_Sounds.size()) - 1, -1, 1);
-	}
-
-	// Each time another one of the sounds added last.
-	void AddChoice(const Row &row, int count)
-	{
-		for (int i = 0; i < count; ++i)
-			m_sChoices += " " + std::to_string(m_nRows - count + i);
-		AddRow(row, -1, -1, m_nChoices, count);
-		m_nChoices += count;
-	}
-
-	void AddMusic(const char *name) { AddRow({name}, -1, -1, -1, 1); }
-
-	void Write(DiscWriter &disc) const
-	{
-		std::vector<uint8_t> bank;
-		const auto put = [&](size_t value)
-		{
-			for (int shift = 0; shift < 32; shift += 8)
-				bank.push_back(static_cast<uint8_t>(value >> shift));
-		};
-		put(m_Sounds.size());
-		size_t offset = 4 + 8 * m_Sounds.size();
-		for (const std::vector<uint8_t> &sound : m_Sounds)
-		{
-			put(offset);
-			put(sound.size());
-			offset += sound.size();
-		}
-		for (const std::vector<uint8_t> &sound : m_Sounds)
-			bank.insert(bank.end(), sound.begin(), sound.end());
-		disc.Write("wwb", "sounds", bank);
-
-		disc.Write("txt", "sounddata",
-		           "banks: 1 \"sounds\"\n"
-		           "name, cue bank, cue, wave bank, entry, loop, near, far, type, volume, choices from, count, -\n"
-		           "sounds: " +
-		               std::to_string(m_nRows) + "\n" + m_sRows + "random: " + std::to_string(m_nChoices) + m_sChoices +
-		               "\n");
-	}
-
-private:
-	void AddRow(const Row &row, int bank, int entry, int choices, int count)
-	{
-		constexpr float METRE = 40;
-		char text[256];
-		std::snprintf(text, sizeof(text), "\"%s\" 0 %d %d %d %d %.0f %.0f %d 0 %d %d 1\n", row.name.c_str(), m_nRows++,
-		              bank, entry, row.loops ? 10000 : 0, METRE * row.nearRange, METRE * row.farRange, row.type,
-		              choices, count);
-		m_sRows += text;
-	}
-
-	std::vector<std::vector<uint8_t>> m_Sounds;
-	std::string m_sRows;
-	std::string m_sChoices;
-	int m_nRows = 0;
-	int m_nChoices = 0;
-};
-
 void AddSteps(SoundBank &bank, const std::string &ground, Wave (*half)())
 {
-	constexpr int COUNT = 4;
-	for (int i = 1; i <= COUNT; ++i)
-		bank.Add({.name = ground + std::to_string(i), .nearRange = 3, .farRange = 40}, Step(half), 0.35f);
-	bank.AddChoice({.name = ground, .nearRange = 3, .farRange = 40}, COUNT);
+	bank.AddTakes(
+	    {.name = ground, .nearRange = 3, .farRange = 40}, 4, [=] { return Step(half); }, 0.35f);
 }
 
 void AddSpeech(SoundBank &bank)
@@ -399,6 +295,8 @@ void MakeSounds(DiscWriter &disc)
 	bank.Add({.name = "fx_RadioSquelch1"}, Squelch(), 0.4f);
 	bank.Add({.name = "am_radio_static", .loops = true}, RadioStatic(), 0.08f);
 	AddSpeech(bank);
+	AddSurroundings(bank);
+	AddEffectSounds(bank);
 
 	bank.AddMusic("mus_menu_trailer");
 	bank.Write(disc);

@@ -2,6 +2,11 @@
 
 #include "disc/maker/sounds/Synth.h"
 
+class SoundBank;
+
+void AddSurroundings(SoundBank &bank); // birds, bells and machines, for sound nodes
+void AddEffectSounds(SoundBank &bank); // hits, smoke and fire
+
 // Of the game's sounds, those that its movies share
 Wave Wind(); // ten seconds that follow themselves
 Wave StepOnSoil();

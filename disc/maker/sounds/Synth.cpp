@@ -223,3 +223,23 @@ std::vector<int16_t> Master(const Wave &wave, float gain)
 		samples.push_back(static_cast<int16_t>(std::lround(sample * gain * 32767)));
 	return samples;
 }
+
+Curve Falling(float seconds)
+{
+	return [=](float time) { return Fall(time, seconds); };
+}
+
+Curve Steady(float value)
+{
+	return [=](float) { return value; };
+}
+
+Wave Ping(float pitch, float seconds)
+{
+	return Fade(Shape(Tone(seconds, Steady(pitch)), Falling(seconds)), 0.001f, 0.005f);
+}
+
+Wave Puff(float seconds, float low, float high)
+{
+	return Fade(Shape(LowPass(HighPass(Noise(seconds), low), high), Falling(seconds)), 0, 0.005f);
+}

@@ -18,6 +18,11 @@ Wave Noise(float seconds);                    // hissing, or random numbers; the
 Wave Tone(float seconds, const Curve &pitch); // a pure one
 Wave Saw(float seconds, const Curve &pitch);  // rich, as bows and brass are
 
+Wave Ping(float pitch, float seconds);           // a struck thing: one pitch that dies away
+Wave Puff(float seconds, float low, float high); // a burst of noise between two pitches
+
+Curve Steady(float value);
+Curve Falling(float seconds);
 // Falls from 1, to a thousandth after that many seconds.
 float Fall(float time, float seconds);
 Wave Shape(Wave wave, const Curve &loudness);

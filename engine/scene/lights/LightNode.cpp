@@ -73,7 +73,8 @@ void LightNode::SetType(KRLIGHTTYPE type)
 void LightNode::SetRange(float range)
 {
 	m_Light.range = m_Shadows.fExtend = range;
-	SetBSRadius(range);
+	if (m_Light.type != KRLIGHTTYPE_DIRECTIONAL)
+		SetBSRadius(range);
 }
 
 void LightNode::SetAttenuation(KRVECTOR3 factors)

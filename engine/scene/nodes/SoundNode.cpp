@@ -190,7 +190,7 @@ int32_t SoundNode::Refresh(KRAbsoluteTime now)
 		return REFRESH_DONE;
 	if (!m_bBegun)
 		Begin();
-	if (m_bPlayed && m_bOneShot && !IsSounding())
+	if (m_bPlayed && m_bOneShot && !m_bPending && !IsSounding())
 		return REFRESH_DELETE_ME;
 	if (!m_bActive || !gEnvironment->IsLevelActive())
 		return REFRESH_DONE;
@@ -205,7 +205,10 @@ int32_t SoundNode::Refresh(KRAbsoluteTime now)
 	if (!m_bLoaded)
 		LoadSound(m_b3D, m_bAmbient);
 	if (!HasSound())
+	{
 		m_bLoaded = m_bPlayed = true; // a sound that cannot be had is not asked for again
+		m_bPending = false;
+	}
 	else if (m_bPending)
 		StartWhenDue();
 	else if (IsSounding())
