@@ -4,11 +4,10 @@
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/scene/level/KRSceneContainer.h"
+#include "game/flow/HalvecsViewPort.h"
 #include "tests/GameFixture.h"
 
 #include <list>
-
-class HalvecsViewPort;
 
 // The whole program with a level that is built in memory, and a clock wound by hand. Nothing is drawn unless a test
 // asks for it. The level begins as one scene, "field", whose floor lies at height 0 all around the origin.

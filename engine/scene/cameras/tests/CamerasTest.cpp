@@ -3,7 +3,6 @@
 #include "engine/scene/cameras/DeathCameraNode.h"
 #include "engine/scene/cameras/PlayerCameras.h"
 #include "engine/scene/level/tests/Rooms.h"
-#include "game/flow/HalvecsViewPort.h"
 #include "tests/PlainCharacter.h"
 
 #include <set>

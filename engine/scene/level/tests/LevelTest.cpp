@@ -4,7 +4,6 @@
 #include "engine/scene/level/PortalNode.h"
 #include "engine/scene/level/WalkingSpace.h"
 #include "engine/scene/level/tests/Rooms.h"
-#include "game/flow/HalvecsViewPort.h"
 
 namespace
 {
