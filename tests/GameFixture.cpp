@@ -13,6 +13,7 @@
 
 FreshStart::FreshStart(uint32_t startPage)
 {
+	ConsoleDropDrawing(true);
 	KPADReset();
 	gPreferences = {};
 	HalvecsStartScreen::m_dwState = startPage;

@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <string>
 
-// What a new process begins with
+// What a new process begins with. Draw calls are dropped until a test that looks at pixels says otherwise.
 struct FreshStart
 {
 	explicit FreshStart(uint32_t startPage);

@@ -1,6 +1,7 @@
 #include "tests/TestFolders.h"
 
 #include "engine/foundation/Complaint.h"
+#include "platform/console/console.h"
 
 #include <cstdlib>
 #include <dlfcn.h>
@@ -18,10 +19,14 @@ void SendReportsToStandardOutput()
 			reinterpret_cast<void (*)(intptr_t)>(dlsym(loaded, "__sanitizer_set_report_fd"))(STDOUT_FILENO);
 }
 
-// What an earlier test complained of would else go unsaid.
-class FreshLog : public testing::EmptyTestEventListener
+// No test inherits what an earlier one has complained of, or that it did not draw.
+class FreshProcess : public testing::EmptyTestEventListener
 {
-	void OnTestStart(const testing::TestInfo &) override { ForgetComplaints(); }
+	void OnTestStart(const testing::TestInfo &) override
+	{
+		ForgetComplaints();
+		ConsoleDropDrawing(false);
+	}
 };
 } // namespace
 
@@ -29,7 +34,7 @@ int main(int count, char **arguments)
 {
 	SendReportsToStandardOutput();
 	testing::InitGoogleTest(&count, arguments);
-	testing::UnitTest::GetInstance()->listeners().Append(new FreshLog);
+	testing::UnitTest::GetInstance()->listeners().Append(new FreshProcess);
 	setenv("SDL_VIDEODRIVER", "offscreen", 0);
 	setenv("HALVECS_FIXED_STEP", "1", 0); // a busy machine changes nothing
 	const std::filesystem::path save = MakeTemporaryFolder();

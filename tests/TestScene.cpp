@@ -162,6 +162,7 @@ void TestScene::Look(KRVECTOR3 from, KRVECTOR3 at, KRSceneContainer *scene)
 
 void TestScene::Draw()
 {
+	ConsoleDropDrawing(false);
 	gKRRenderer->SetViewport(GetView().GetViewport());
 	gKRRenderer->Clear(true, true);
 	GetView().FieldRedraw();

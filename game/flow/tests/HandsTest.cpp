@@ -2,6 +2,7 @@
 #include "engine/scene/Node.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
+#include "platform/console/console.h"
 #include "platform/console/tests/TestGamepad.h"
 #include "platform/console/tests/TestInput.h"
 #include "platform/console/tests/WindowPixel.h"
@@ -115,6 +116,7 @@ TEST_F(Hands, TheStickMovesABarBothWays)
 
 TEST_F(Hands, ThePointerIsShownWhereTheMouseIsWithTheNextFrame)
 {
+	ConsoleDropDrawing(false);
 	const DisplayRect rect = DisplayGetRect();
 	const int x = rect.windowWidth * 3 / 4, y = rect.windowHeight / 2;
 	PushMouse(0, 0, 1, 1);
