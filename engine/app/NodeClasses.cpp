@@ -10,6 +10,7 @@
 #include "engine/mesh/nodes/TreeNode.h"
 #include "engine/scene/NodeFactory.h"
 #include "engine/scene/level/PortalNode.h"
+#include "engine/scene/nodes/LadderNode.h"
 #include "engine/scene/nodes/SoundNode.h"
 #include "engine/scene/nodes/WaypointNode.h"
 
@@ -17,6 +18,7 @@ void RegisterEngineNodeClasses()
 {
 	RegisterNodeClass<BoneNode>("bone");
 	RegisterNodeClass<PortalNode>("portal");
+	RegisterNodeClass<LadderNode>("ladder");
 	RegisterNodeClass<SoundNode>("sound");
 	RegisterNodeClass<TriggerNode>("trigger");
 	RegisterNodeClass<WaypointNode>("waypoint");

@@ -7,6 +7,7 @@
 #include <optional>
 
 class CharacterOBB;
+class LadderNode;
 
 // What the physics tells a character about his last move and about what has run into him. He reads and clears it.
 struct CharacterContacts
@@ -75,6 +76,10 @@ public:
 	virtual void TestForBulletWhiz(KRVECTOR3 from, KRVECTOR3 to, float radius) = 0;
 	virtual void WarnOfGrenade(KRVECTOR3 position) = 0;
 	virtual void DoneDying() = 0; // his rag doll lies still
+
+	// Ladders, which clear these two when he is off or refused
+	Handle<LadderNode> m_pLadder, m_pLadderPending; // that he is on, and that he is about to get on
+	virtual void NotifyGotOffLadder() {}            // tells his brain, if he has one
 
 	// His senses. Without a brain he notices nothing.
 	virtual void GetAISightData(KRVECTOR3 &eye, KRVECTOR3 &direction) const = 0;

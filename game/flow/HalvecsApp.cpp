@@ -3,21 +3,20 @@
 #include "engine/foundation/KRText.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/render/materials/MaterialManager.h"
-#include "engine/scene/NodeFactory.h"
 #include "engine/ui/PopupMessageField.h"
 #include "engine/ui/TextField.h"
 #include "engine/ui/UIStateManager.h"
 #include "game/ai/AIManager.h"
-#include "game/ai/CoverPointManager.h"
-#include "game/ai/InfoPointManager.h"
-#include "game/ai/ObstacleManager.h"
-#include "game/ai/PathManager.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/places/CoverPointManager.h"
+#include "game/ai/places/InfoPointManager.h"
+#include "game/ai/places/PathManager.h"
 #include "game/characters/CharacterManager.h"
+#include "game/flow/GameNodeClasses.h"
 #include "game/flow/HalvecsEnv.h"
-#include "game/flow/campaign/CheckpointNode.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/screens/FieldRegistry.h"
-#include "game/vehicles/RoadManager.h"
+#include "game/vehicles/roads/RoadManager.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/ZoomManager.h"
@@ -36,6 +35,7 @@ HalvecsApp *gHalvecsApp = nullptr;
 HalvecsApp::HalvecsApp()
 {
 	gHalvecsApp = this;
+	RegisterGameNodeClasses();
 }
 
 HalvecsApp::~HalvecsApp()
@@ -61,7 +61,6 @@ int32_t HalvecsApp::InitApp(const char *commandText)
 	if (IsQuitting())
 		return -1;
 	RegisterFieldGame();
-	RegisterNodeClass<CheckpointNode>("checkpoint");
 	m_pCharacterManager = std::make_unique<CharacterManager>();
 	m_pWeaponManager = std::make_unique<WeaponManager>();
 	m_pEnvironment = std::make_unique<HalvecsEnv>();

@@ -12,9 +12,14 @@
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/scene/level/Sky.h"
 #include "engine/script/ScriptManager.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/places/CoverPointManager.h"
+#include "game/ai/places/InfoPointManager.h"
+#include "game/ai/places/PathManager.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/screens/BaseField.h"
 #include "game/screens/LoadingScreen.h"
+#include "game/vehicles/roads/RoadManager.h"
 #include "platform/console/dvd.h"
 
 #include <algorithm>
@@ -53,6 +58,14 @@ std::string ReadName(KRFile &section)
 	std::string name;
 	Record::Loading(section)(FixedText(name, STORED_NAME_SIZE));
 	return name;
+}
+
+void LoadNavigation(KRFile &section, KRLevelContainer &level)
+{
+	gObstacleManager->LoadScenario(section);
+	level.AssociateObstacleSpacesToScenes();
+	gCoverPointManager->SetupSpaceIDs();
+	gInfoPointManager->SetupSpaceIDs();
 }
 } // namespace
 
@@ -139,6 +152,16 @@ void HalvecsEnv::LoadSection(uint32_t number, KRFile &section, uint32_t sections
 		SetFarClip(farClip);
 	else if (is(CHUNK_FOG, SECTION_FOG))
 		chunks.Custom(CHUNK_FOG, [this](Record &record) { ListFog(record); });
+	else if (is(PathManager::CHUNK_PATHS, SECTION_PATHS))
+		gPathManager->LoadScenario(section);
+	else if (is(CoverPointManager::CHUNK_COVER_POINTS, SECTION_COVER_POINTS))
+		gCoverPointManager->LoadScenario(section);
+	else if (is(InfoPointManager::CHUNK_INFO_POINTS, SECTION_INFO_POINTS))
+		gInfoPointManager->LoadScenario(section);
+	else if (is(RoadManager::CHUNK_ROADS, SECTION_ROADS))
+		gRoadManager->LoadScenario(section);
+	else if (is(ObstacleManager::CHUNK_NAVIGATION, SECTION_OBSTACLES))
+		LoadNavigation(section, GetLevel());
 }
 
 void HalvecsEnv::LoadScene(KRFile &section)
@@ -218,4 +241,15 @@ void HalvecsEnv::WriteScenario(KRFile &file, const KRStringList *names, uint32_t
 	if (sections & SECTION_SCENES)
 		for (const auto &scene : GetLevel().GetScenes())
 			scene->SaveScenario(file, names);
+	if (sections & SECTION_PATHS)
+		gPathManager->SaveScenario(file, names);
+	if (sections & SECTION_COVER_POINTS)
+		gCoverPointManager->SaveScenario(file, names);
+	if (sections & SECTION_INFO_POINTS)
+		gInfoPointManager->SaveScenario(file, names);
+	if (sections & SECTION_ROADS)
+		chunks.Custom(RoadManager::CHUNK_ROADS, [&](Record &) { gRoadManager->SaveScenario(file, names); });
+	if (sections & SECTION_OBSTACLES)
+		chunks.Custom(ObstacleManager::CHUNK_NAVIGATION,
+		              [&](Record &) { gObstacleManager->SaveScenario(file, names); });
 }

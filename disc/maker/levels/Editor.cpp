@@ -14,7 +14,13 @@
 #include "engine/scene/lights/LightManager.h"
 #include "engine/script/ScriptManager.h"
 #include "engine/script/TimeManager.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/places/CoverPointManager.h"
+#include "game/ai/places/InfoPointManager.h"
+#include "game/ai/places/PathManager.h"
+#include "game/flow/GameNodeClasses.h"
 #include "game/flow/HalvecsEnv.h"
+#include "game/vehicles/roads/RoadManager.h"
 
 namespace levels
 {
@@ -49,6 +55,11 @@ struct Editor::Managers
 	ParticleManager particles;
 	PhysicsManager physics;
 	ProximityManager proximity;
+	ObstacleManager obstacles;
+	CoverPointManager coverPoints;
+	InfoPointManager infoPoints;
+	PathManager paths;
+	RoadManager roads;
 	HalvecsEnv world;
 };
 
@@ -56,6 +67,7 @@ Editor::Editor(const DiscWriter &disc)
 {
 	gEditor = gNoGui = true;
 	RegisterEngineNodeClasses();
+	RegisterGameNodeClasses();
 	m_pManagers = std::make_unique<Managers>(disc);
 }
 

@@ -10,6 +10,7 @@
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRZone.h"
 #include "engine/scene/level/PortalNode.h"
+#include "engine/scene/level/WalkingSpace.h"
 #include "engine/scene/lights/LightManager.h"
 
 #include <algorithm>
@@ -81,6 +82,8 @@ void KRSceneContainer::Render(uint32_t pass, KRAbsoluteTime time)
 	gKRRenderer->SetScissor(m_Clipper.GetMasterViewport());
 	RenderNodes(pass, time);
 	RenderDecals(pass, time);
+	for (const WalkingSpace *space : m_ObstacleSpaces)
+		space->Render();
 	gKRRenderer->SetLOD(1);
 	m_Lights.GetStaticLights().SetActiveNode(false);
 }

@@ -246,6 +246,7 @@ TEST(Level, APointBelongsToTheFloorThatOneStandsOnThere)
 		bool IsInReach(KRVECTOR3 point) const override { return point.x < 500; }
 		bool PointInsideSpace(KRVECTOR3 point) const override { return point.x < width; }
 		void PlaceObstacles(const KRMATRIX &) override {}
+		void Render() const override {}
 
 		int32_t id;
 		float height, width;
