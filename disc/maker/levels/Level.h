@@ -1,5 +1,6 @@
 #pragma once
 
+#include "disc/maker/levels/ways/Ways.h"
 #include "disc/maker/shapes/Description.h"
 
 #include <optional>
@@ -246,6 +247,7 @@ struct Level
 	std::vector<Lamp> lamps;
 	std::vector<NodeLine> nodes;
 	std::vector<FlightKey> flight;
+	Ways ways;
 
 	// The first thing that was wrong with it, as "file:line: what"; the maker stops at it.
 	std::string mistake;

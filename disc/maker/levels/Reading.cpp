@@ -4,6 +4,7 @@
 #include "disc/maker/levels/Line.h"
 #include "disc/maker/levels/Props.h"
 #include "disc/maker/levels/Surfaces.h"
+#include "disc/maker/levels/ways/Reading.h"
 #include "disc/maker/pictures/Patterns.h"
 #include "disc/maker/shapes/ShapeLibrary.h"
 #include "engine/foundation/KRMath.h"
@@ -338,6 +339,15 @@ constexpr struct
     {"light", ReadLight},
     {"node", ReadNode},
     {"flight", ReadFlight},
+    {"door", ReadDoor},
+    {"takedown", ReadTakeDown},
+    {"ladder", ReadLadder},
+    {"avoid", ReadAvoid},
+    {"cover", ReadCover},
+    {"info", ReadInfo},
+    {"path", ReadPath},
+    {"intersection", ReadIntersection},
+    {"road", ReadRoad},
 };
 } // namespace
 
@@ -370,6 +380,7 @@ Level ReadLevel(const std::string &name, const std::string &file, const std::str
 			return level;
 	}
 	FitTogether(level);
+	FitWays(level);
 	if (level.mistake.empty())
 		level.mistake = shapes.GetMistake();
 	return level;

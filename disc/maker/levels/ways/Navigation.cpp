@@ -1,0 +1,208 @@
+#include "disc/maker/levels/ways/Navigation.h"
+
+#include "disc/maker/levels/ways/Cover.h"
+#include "disc/maker/levels/ways/Doors.h"
+#include "disc/maker/levels/ways/Ground.h"
+#include "disc/maker/levels/ways/Roads.h"
+#include "disc/maker/levels/ways/Site.h"
+#include "engine/foundation/KRMath.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/scene/level/PortalNode.h"
+#include "engine/scene/nodes/LadderNode.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/navigation/ObstacleSpace.h"
+#include "game/ai/places/InfoPointManager.h"
+#include "game/ai/places/PathManager.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+namespace levels
+{
+namespace
+{
+using Places = std::vector<KRVECTOR3>;
+
+bool Says(const NodeLine &node, std::string_view key, std::string_view value)
+{
+	return std::ranges::any_of(node.settings,
+	                           [&](const Setting &setting) { return setting.key == key && setting.value == value; });
+}
+
+// A spawner of another kind makes vehicles or aircraft.
+bool StandsOnFoot(const NodeLine &node)
+{
+	const bool ofMen = !std::ranges::count(node.settings, "kind", &Setting::key) || Says(node, "kind", "0");
+	return node.className == "checkpoint" || (node.className == "spawner" && ofMen);
+}
+
+KRVECTOR3 GetSill(const PortalNode &portal)
+{
+	return Flat(portal.CalcCenter()) + WORLD_UP * std::ranges::min(portal.GetWorldCorners(), {}, &KRVECTOR3::z).z;
+}
+
+// Where somebody is to stand. Ground that holds none of these, like most tops of blocks, becomes no space.
+Places ListFootholds(const Level &level)
+{
+	Places places;
+	for (const NodeLine &node : level.nodes)
+		if (StandsOnFoot(node))
+			places.push_back(node.position);
+	for (const std::vector<Spot> *spots : {&level.ways.covers, &level.ways.infos})
+		for (const Spot &spot : *spots)
+			places.push_back(spot.position);
+	for (const WayPoint &point : level.ways.wayPoints)
+		places.push_back(point.position);
+	for (const Hole &hole : level.holes)
+		if (hole.reachesFloor)
+			places.push_back(Flat(hole.box.GetMiddle()) + WORLD_UP * hole.box.low.z);
+	for (KRVECTOR3 &place : places)
+		place = place * UNITS_PER_METRE;
+	for (const RampLink &link : FindRampLinks(level))
+		places.insert(places.end(), {link.foot, Flat(link.foot) + WORLD_UP * link.headHeight});
+	return places;
+}
+
+// The nearest place to step off, ahead if possible, and with a little room around it.
+std::optional<KRVECTOR3> FindLanding(const std::vector<Region> &regions, KRVECTOR3 end, KRVECTOR3 ahead)
+{
+	constexpr float FARTHEST = 80, STRIDE = 4, ROOM = 8;
+	const KRVECTOR3 right = Cross(ahead, WORLD_UP);
+	for (const KRVECTOR3 direction : {ahead, right, -right, -ahead})
+		for (float way = 0; way <= FARTHEST; way += STRIDE)
+			for (const Region &region : regions)
+				if (region.Carries(end + direction * way) && region.Contains(end + direction * (way + ROOM)))
+					return Flat(end + direction * (way + ROOM)) + WORLD_UP * region.height;
+	return std::nullopt;
+}
+
+void AddSpace(const Site &site, const Region &region)
+{
+	KRSceneContainer &scene = site.GetScene(region.scene);
+	const std::string name = scene.GetResourceName() + "_" + std::to_string(scene.GetObstacleSpaces().size());
+	ObstacleSpace *space = gObstacleManager->GetSpace(gObstacleManager->CreateNewObstacleSpace(name.c_str()));
+	if (!space)
+		return site.level.Blame(site.level.scenes[region.scene].line,
+		                        "the level has too many pieces of walkable ground");
+	space->SetScene(&scene);
+	const int32_t boundary = space->AddObstacle(std::make_unique<Obstacle>(name, region.boundary, region.height));
+	for (const Outline &hole : region.holes)
+		space->AddObstacle(std::make_unique<Obstacle>(name, hole, region.height));
+	for (PortalNode *portal : scene.GetPortals())
+		if (std::abs(portal->GetFaceNormal().z) < 0.5f && region.Carries(GetSill(*portal)))
+			space->AddPortalNodeToObstacle(*portal, boundary);
+}
+
+// The ground with its portals, ramps and ladders
+void AddSpaces(const Site &site)
+{
+	Level &level = site.level;
+	std::vector<std::pair<const NodeLine *, LadderNode *>> ladders;
+	Places footholds = ListFootholds(level);
+	std::vector<float> heights;
+	for (const KRVECTOR3 &place : footholds)
+		heights.push_back(place.z);
+	for (const NodeLine &node : level.nodes)
+		if (LadderNode *ladder = FindHandler<LadderNode>(node.name.c_str()))
+		{
+			ladders.emplace_back(&node, ladder);
+			heights.insert(heights.end(), {ladder->GetPos().z, ladder->GetPos().z + ladder->GetHeight()});
+		}
+
+	const std::vector<Region> regions = FindRegions(level, heights);
+	for (const auto &[node, ladder] : ladders)
+	{
+		const KRVECTOR3 facing = ladder->GetTransform().GetRow(1);
+		const auto bottom = FindLanding(regions, ladder->GetPos(), -facing);
+		const auto top = FindLanding(regions, ladder->GetPos() + WORLD_UP * ladder->GetHeight(), facing);
+		if (!bottom || !top)
+			return level.Blame(node->line, "the ladder " + Quoted(node->name) + " has no walkable ground at its " +
+			                                   (top ? "foot" : "head"));
+		ladder->SetEndPoints(*bottom, *top);
+		footholds.insert(footholds.end(), {*bottom, *top});
+	}
+
+	for (auto region = regions.begin(); region != regions.end(); ++region)
+	{
+		const auto ofScene = [&](const Region &other) { return other.scene == region->scene; };
+		const float lowest = std::ranges::find_if(regions, ofScene)->height;
+		const bool isMain = region->height == lowest &&
+		                    (region + 1 == regions.end() || !ofScene(region[1]) || region[1].height != lowest);
+		if (isMain || std::ranges::any_of(footholds, [&](KRVECTOR3 place) { return region->Carries(place); }))
+			AddSpace(site, *region);
+	}
+	for (const auto &[node, ladder] : ladders)
+		ladder->AddToNavigation();
+	for (const RampLink &link : FindRampLinks(level))
+		gObstacleManager->AddObstacleLinkPair(site.GetScene(link.scene), link.foot, link.headHeight);
+}
+
+void PlaceInfoPoints(const Site &site)
+{
+	for (const Spot &spot : site.level.ways.infos)
+		gInfoPointManager->AddInfoPoint({site.Settle(spot.position, spot.line, "the info point"),
+		                                 YawDirection(spot.yaw + 90),
+		                                 spot.radius * UNITS_PER_METRE,
+		                                 spot.flags,
+		                                 NO_SPACE,
+		                                 {}});
+}
+
+// What is done at a point stands in all its links, so that it is done from whichever side one comes.
+void LayPaths(const Site &site)
+{
+	const std::vector<WayPoint> &points = site.level.ways.wayPoints;
+	std::map<std::string, int32_t> ends;
+	for (const WayPoint &point : points)
+	{
+		const PlacedPoint place =
+		    site.Settle(point.position, point.line, "the point of the path " + Quoted(point.path));
+		const int32_t index = gPathManager->AddPoint(place.position, place.GetScene(), false, false);
+		if (const auto [end, isFirst] = ends.try_emplace(point.path, index); !isFirst)
+			gPathManager->LinkPathPoints(std::exchange(end->second, index), index);
+	}
+	for (int32_t index = 0; index < std::ssize(points); ++index)
+		for (uint32_t branch = 0; PathBranch *link = gPathManager->GetPathBranch(index, branch); ++branch)
+			if (link->target != NO_POINT)
+			{
+				link->wait = points[index].wait;
+				link->action = points[index].action ? points[index].action : PathBranch::NO_ACTION;
+				link->mode = points[index].mode;
+			}
+}
+
+// Each space is in one piece, so the table of joined spaces tells. Locks are not looked at: scripts open them.
+void CheckFootholds(const Site &site)
+{
+	const std::vector<NodeLine> &nodes = site.level.nodes;
+	const auto findSpace = [&](const NodeLine &node)
+	{ return site.Settle(node.position, node.line, Quoted(node.name)).FindSpace(); };
+	const auto start = std::ranges::find_if(
+	    nodes, [](const NodeLine &node)
+	    { return node.className == "spawner" && Says(node, "team", "0") && Says(node, "slot", "0"); });
+	for (const NodeLine &node : nodes)
+	{
+		const int32_t space = StandsOnFoot(node) ? findSpace(node) : NO_SPACE;
+		if (node.className == "checkpoint" && start != nodes.end() &&
+		    !gObstacleManager->SpaceReachableFromSpace(findSpace(*start), space))
+			site.level.Blame(node.line,
+			                 Quoted(node.name) + " cannot be reached from the squad's start, " + Quoted(start->name));
+	}
+}
+} // namespace
+
+void BakeNavigation(Level &level)
+{
+	const Site site(level);
+	AddSpaces(site);
+	ConnectDoors(site);
+	gObstacleManager->PrepareGraph();
+	CheckFootholds(site);
+	PlaceCover(site);
+	PlaceInfoPoints(site);
+	LayPaths(site);
+	LayRoads(site);
+}
+
+} // namespace levels
