@@ -153,7 +153,7 @@ struct Prop : Placed
 	std::optional<Box> obstacle;  // what a man runs into; none for what is low, soft or overhead
 };
 
-// A straight piece of timber or iron. Shots hit it; it is no obstacle.
+// A straight piece of timber or iron. Shots hit it, and people where it is low.
 struct Beam : Placed
 {
 	KRVECTOR3 from, to;

@@ -3,6 +3,7 @@
 #include "disc/maker/DiscMaker.h"
 #include "disc/maker/levels/Editor.h"
 #include "disc/maker/levels/Skies.h"
+#include "disc/maker/levels/ways/Navigation.h"
 #include "engine/files/Chunks.h"
 #include "engine/files/GltfFile.h"
 #include "engine/foundation/KRMath.h"
@@ -102,26 +103,6 @@ Node *CreateNode(const NodeLine &line)
 	return node;
 }
 
-void AddNode(Level &level, const NodeLine &line)
-{
-	Node *node = CreateNode(line);
-	if (!node)
-		return level.Blame(line.line, "there is no class or node script " + Quoted(line.className));
-	if (node->GetName() != line.name)
-		return level.Blame(line.line, Quoted(line.name) + " is taken, or is no name for a node");
-	node->Place(RotationZ(Radians(line.yaw)) * Translation(line.position * UNITS_PER_METRE));
-	for (const Setting &setting : line.settings)
-	{
-		Chunks chunks = Chunks::Setting(setting.key, setting.value);
-		node->ListChunks(chunks);
-		if (!chunks.WasListed())
-			level.Blame(line.line, Quoted(setting.key) + " cannot be set for " + Quoted(line.className));
-		else if (chunks.HasFailed())
-			level.Blame(line.line, Quoted(setting.value) + " is no value for " + Quoted(setting.key));
-	}
-	node->FinishLoading();
-}
-
 // Where the free camera starts while the level has no player
 void AddViewpoint(const Level &level)
 {
@@ -150,6 +131,26 @@ KRVECTOR3 FollowKeys(const std::vector<FlightKey> &keys, KRVECTOR3 FlightKey::*v
 }
 } // namespace
 
+void AddNode(Level &level, const NodeLine &line)
+{
+	Node *node = CreateNode(line);
+	if (!node)
+		return level.Blame(line.line, "there is no class or node script " + Quoted(line.className));
+	if (node->GetName() != line.name)
+		return level.Blame(line.line, Quoted(line.name) + " is taken, or is no name for a node");
+	node->Place(RotationZ(Radians(line.yaw)) * Translation(line.position * UNITS_PER_METRE));
+	for (const Setting &setting : line.settings)
+	{
+		Chunks chunks = Chunks::Setting(setting.key, setting.value);
+		node->ListChunks(chunks);
+		if (!chunks.WasListed())
+			level.Blame(line.line, Quoted(setting.key) + " cannot be set for " + Quoted(line.className));
+		else if (chunks.HasFailed())
+			level.Blame(line.line, Quoted(setting.value) + " is no value for " + Quoted(setting.key));
+	}
+	node->FinishLoading();
+}
+
 void WriteScenario(DiscWriter &disc, Level &level)
 {
 	Editor editor(disc);
@@ -162,6 +163,8 @@ void WriteScenario(DiscWriter &disc, Level &level)
 	AddViewpoint(level);
 	for (const NodeLine &line : level.nodes)
 		AddNode(level, line);
+	if (level.mistake.empty())
+		BakeNavigation(level);
 
 	const std::string path = disc.GetPath("scn", level.name);
 	KRFile file(path.c_str(), "wb");

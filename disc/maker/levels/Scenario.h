@@ -11,6 +11,8 @@ namespace levels
 // scenario. A node that cannot be made as its line says is the level's mistake.
 void WriteScenario(DiscWriter &disc, Level &level);
 
+void AddNode(Level &level, const NodeLine &line); // to its scene in the environment
+
 std::string MakeFlight(const Level &level); // the bytes of the clip "camera"
 
 } // namespace levels

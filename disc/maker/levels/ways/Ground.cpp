@@ -98,10 +98,12 @@ bool HasFlatTop(const Solid &solid)
 	return flatRoof || (solid.kind == Solid::Kind::Block && solid.finish.surface);
 }
 
-// The side of its footprint where a ramp is high; the ramp lies to the left of it.
-OutlineEdge GetHead(const Solid &ramp)
+// Across a ramp, just before its head: there the floor at its foot and that at its head overlap.
+OutlineEdge GetLinkLine(const Solid &ramp)
 {
-	return GetEdge(ToUnits(ramp.box.GetFootprint()), static_cast<size_t>(ramp.rises));
+	const OutlineEdge head = GetEdge(ToUnits(ramp.box.GetFootprint()), static_cast<size_t>(ramp.rises));
+	const KRVECTOR3 down = RightOf(head) * -(CLEARANCE + OVERLAP);
+	return {head.from + down, head.to + down};
 }
 
 // One scene at one height
@@ -122,6 +124,9 @@ public:
 		for (const Prop &prop : level.props)
 			if (prop.scene == scene && prop.obstacle && IsInTheWay(*prop.obstacle))
 				m_Margins.Add(Inflate(ToUnits(prop.obstacle->GetFootprint())));
+		for (const Beam &beam : level.beams)
+			if (beam.scene == scene)
+				AddBeam(beam);
 		for (const NodeLine &node : level.nodes)
 			if (node.scene == scene && node.className == "tree")
 				Avoid(Box{node.position - KRVECTOR3{TRUNK, TRUNK, 0} / 2, {TRUNK, TRUNK, 0}}.GetFootprint());
@@ -164,13 +169,27 @@ private:
 		if (HasFlatTop(solid) && IsLevelWith(GetTop(solid.box)))
 			m_Ground.Add(footprint);
 		else if (IsRamp(solid) && IsLevelWith(GetTop(solid.box)))
-			m_Ground.Add(Widen(GetHead(solid), 2 * (CLEARANCE + OVERLAP), 0));
+			m_Ground.Add(Widen(GetLinkLine(solid), CLEARANCE + OVERLAP, 0));
 		else if (IsRamp(solid) && IsLevelWith(GetBottom(solid.box)))
 			for (const size_t side : {0, 1, 3}) // all but its foot
 				m_Walls.Add(Widen(GetEdge(footprint, (static_cast<size_t>(solid.rises) + side) % 4), RAIL, 0));
 		else if (IsInTheWay(solid.box))
 			for (const Box &box : solid.GetObstacles())
 				m_Walls.Add(ToUnits(box.GetFootprint()));
+	}
+
+	// One ducks under its high end and steps over its low one.
+	void AddBeam(const Beam &beam)
+	{
+		const KRVECTOR3 from = beam.from * UNITS_PER_METRE, to = beam.to * UNITS_PER_METRE;
+		const float low = m_fHeight + HIGHEST_STEP, high = m_fHeight + HEADROOM;
+		if (std::max(from.z, to.z) < low || std::min(from.z, to.z) > high)
+			return;
+		const auto cut = [&](KRVECTOR3 end)
+		{ return from.z == to.z ? end : Lerp(from, to, (std::clamp(end.z, low, high) - from.z) / (to.z - from.z)); };
+		const KRVECTOR3 upright = Flat(from) == Flat(to) ? KRVECTOR3{RAIL, 0, 0} : KRVECTOR3{}; // it needs a direction
+		const float margin = CLEARANCE + beam.thickness * UNITS_PER_METRE / 2;
+		m_Margins.Add(Widen({cut(from), cut(to) + upright}, margin, margin));
 	}
 
 	// Through a doorway the ground goes on a little beyond the portal. A hatch is walked around.
@@ -265,11 +284,15 @@ std::vector<RampLink> FindRampLinks(const Level &level)
 	for (const Solid &solid : level.solids)
 		if (IsRamp(solid) && GetTop(solid.box) > GetBottom(solid.box) + HIGHEST_STEP)
 		{
-			const OutlineEdge head = GetHead(solid);
-			links.push_back({solid.scene, Lerp(head.from, head.to, 0.5f) - RightOf(head) * (CLEARANCE + OVERLAP),
-			                 GetTop(solid.box)});
+			const OutlineEdge line = GetLinkLine(solid);
+			links.push_back({solid.scene, Lerp(line.from, line.to, 0.5f), GetTop(solid.box)});
 		}
 	return links;
+}
+
+int FindSceneAbove(const Level &level, KRVECTOR3 feet)
+{
+	return level.FindScene((feet + WORLD_UP * HIGHEST_STEP) / UNITS_PER_METRE);
 }
 
 std::vector<Box> ListStandingBoxes(const Level &level, int scene)

@@ -34,6 +34,8 @@ struct RampLink
 std::vector<Region> FindRegions(const Level &level, std::vector<float> heights);
 std::vector<RampLink> FindRampLinks(const Level &level);
 
+int FindSceneAbove(const Level &level, KRVECTOR3 feet); // -1 for none
+
 // What stands in a scene, in metres. Ramps are not among it.
 std::vector<Box> ListStandingBoxes(const Level &level, int scene);
 

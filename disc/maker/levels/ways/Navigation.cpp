@@ -64,15 +64,18 @@ Places ListFootholds(const Level &level)
 	return places;
 }
 
-// The nearest place to step off, ahead if possible, and with a little room around it.
-std::optional<KRVECTOR3> FindLanding(const std::vector<Region> &regions, KRVECTOR3 end, KRVECTOR3 ahead)
+// The nearest place to step off, ahead if possible, on this side of the wall and with a little room around it.
+std::optional<KRVECTOR3> FindLanding(const Level &level, const std::vector<Region> &regions, KRVECTOR3 end,
+                                     KRVECTOR3 ahead)
 {
 	constexpr float FARTHEST = 80, STRIDE = 4, ROOM = 8;
+	const int scene = FindSceneAbove(level, end);
 	const KRVECTOR3 right = Cross(ahead, WORLD_UP);
 	for (const KRVECTOR3 direction : {ahead, right, -right, -ahead})
 		for (float way = 0; way <= FARTHEST; way += STRIDE)
 			for (const Region &region : regions)
-				if (region.Carries(end + direction * way) && region.Contains(end + direction * (way + ROOM)))
+				if (region.scene == scene && region.Carries(end + direction * way) &&
+				    region.Contains(end + direction * (way + ROOM)))
 					return Flat(end + direction * (way + ROOM)) + WORLD_UP * region.height;
 	return std::nullopt;
 }
@@ -114,8 +117,8 @@ void AddSpaces(const Site &site)
 	for (const auto &[node, ladder] : ladders)
 	{
 		const KRVECTOR3 facing = ladder->GetTransform().GetRow(1);
-		const auto bottom = FindLanding(regions, ladder->GetPos(), -facing);
-		const auto top = FindLanding(regions, ladder->GetPos() + WORLD_UP * ladder->GetHeight(), facing);
+		const auto bottom = FindLanding(level, regions, ladder->GetPos(), -facing);
+		const auto top = FindLanding(level, regions, ladder->GetPos() + WORLD_UP * ladder->GetHeight(), facing);
 		if (!bottom || !top)
 			return level.Blame(node->line, "the ladder " + Quoted(node->name) + " has no walkable ground at its " +
 			                                   (top ? "foot" : "head"));

@@ -20,7 +20,7 @@ KRSceneContainer &Site::GetScene(int scene) const
 
 PlacedPoint Site::Locate(KRVECTOR3 place) const
 {
-	const int scene = level.FindScene((place + WORLD_UP * HIGHEST_STEP) / UNITS_PER_METRE);
+	const int scene = FindSceneAbove(level, place);
 	return {scene < 0 ? nullptr : &GetScene(scene), place};
 }
 
