@@ -88,8 +88,6 @@ void ObstacleManager::LoadScenario(KRFile &file)
 
 void ObstacleManager::SaveScenario(KRFile &file, const KRStringList *scenes)
 {
-	if (!gEditor)
-		return;
 	PrepareGraph();
 	NavigationFile(*this).Save(file, scenes);
 }

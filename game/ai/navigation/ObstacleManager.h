@@ -117,7 +117,7 @@ public:
 
 	// The contents of its section of a scenario: NavigationFile.cpp. The game loads the graph, the editor the links.
 	void LoadScenario(KRFile &file);                             // what is damaged is dropped whole, with one complaint
-	void SaveScenario(KRFile &file, const KRStringList *scenes); // the editor only
+	void SaveScenario(KRFile &file, const KRStringList *scenes); // the editor builds the graph anew first
 
 	// What "obs.draw" and its kin show in a scene: ObstacleManagerDrawing.cpp
 	void RenderSpace(const ObstacleSpace &space) const;
