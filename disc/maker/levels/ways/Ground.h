@@ -7,7 +7,7 @@
 namespace levels
 {
 
-constexpr float CLEARANCE = 17;    // that his middle keeps from everything; his sphere has a radius of 15
+constexpr float CLEARANCE = 18;    // that his middle keeps from walls: the radius of his sphere, and their trim
 constexpr float HIGHEST_STEP = 12; // his sphere passes over it
 
 // One connected piece of ground at one height

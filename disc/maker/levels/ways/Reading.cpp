@@ -82,7 +82,7 @@ void ReadTakeDown(Line &line)
 // The node is where the climber's hip goes up, a little before the rungs.
 void ReadLadder(Line &line)
 {
-	constexpr float CLIMBER_FROM_WALL = 0.45f, PIECE = 0.9f, TALLEST = 50;
+	constexpr float CLIMBER_FROM_WALL = 0.48f, PIECE = 0.9f, TALLEST = 50;
 	NodeLine &node = line.Add(line.level.nodes);
 	node.className = "ladder";
 	node.name = line.Name("a name");
