@@ -17,7 +17,9 @@ struct PlainCharacter : CharacterBody
 		SetVisible(true);
 		SetBSRadius(60);
 		SetSphereIntersectFlags(SWEEP_SHOOTABLE | SWEEP_COLLIDEABLE);
-		Place(Translation(feet + WORLD_UP * m_pMesh->GetHipHeight()));
+		Place(Translation(feet));
+		SkinnedMeshNode::TryToMove(); // which lifts him to his hip
+		ResetOldMatrix();
 	}
 
 	float GetBSphereRadius() const override { return 15; }

@@ -350,6 +350,23 @@ TEST_F(Physics, ASleeperFallsWhenItsSupportGoes)
 	EXPECT_NEAR(upper.GetPos().z, 10, 0.3f);
 }
 
+TEST_F(Physics, AShotRocksABarrelAndAToppledOneRollsOut)
+{
+	auto &barrel = dynamic_cast<MeshNode &>(AddFromScript("barrel", "barrel", {0, 0, 18}));
+	const auto isAtRest = [&] { return !gPhysicsManager->GetActive(OBJECT_RIGID_BODY, barrel.GetPhysicsSlot()); };
+	ASSERT_TRUE(RunUntil(isAtRest, 4));
+	EXPECT_LT(Distance(barrel.GetPos(), {0, 0, 17.6f}), 0.5f);
+	Shoot({-100, 0, 30}, {30000, 0, 0});
+	Run(0.1f);
+	EXPECT_GT(barrel.GetPos().x, 0.5f);
+
+	barrel.Place(RotationX(PI / 2) * Translation({0, 0, 13}));
+	barrel.SetLinearVelocity({150, 0, 0});
+	ASSERT_TRUE(RunUntil(isAtRest, 12));
+	EXPECT_GT(barrel.GetPos().x, 50);
+	EXPECT_NEAR(barrel.GetPos().z, 11.4f, 0.6f);
+}
+
 TEST(PhysicsRuns, RepeatToTheLastBitAlsoInASecondLevel)
 {
 	Yard yard;
