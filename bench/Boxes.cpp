@@ -9,9 +9,11 @@
 
 #include <benchmark/benchmark.h>
 #include <btBulletDynamicsCommon.h>
+#include <ctime>
 
 // 512 turned boxes of a metre fall into a pit and never sleep. One round is a frame of two steps: through the physics
-// manager with its nodes, reports and sweeps, and in Bullet alone. Ours should cost at most a fifth more.
+// manager with its nodes, reports and sweeps, and in Bullet alone. They take turns, so that a busy
+// machine slows both alike. The ratio should be 1.2 at most.
 
 namespace
 {
@@ -43,73 +45,105 @@ std::unique_ptr<OBBTree> MakePit()
 	return std::make_unique<OBBTree>(triangles);
 }
 
-void ThroughTheManager(benchmark::State &state)
+struct OurPit
 {
+	OurPit()
+	{
+		KRSceneContainer &scene = environment.GetLevel().AddScene(std::make_unique<KRSceneContainer>("pit"));
+		scene.AddTerrain(MakePit());
+		for (int box = 0; box < BOXES; ++box)
+		{
+			KRMATRIX turn;
+			const KRVECTOR3 axis = AxisOf(box);
+			MatRotationAxis(&turn, &axis, box);
+			auto *node = new BoneNode;
+			node->SetScene(&scene);
+			node->Place(turn * Translation(PlaceOf(box) * UNITS_PER_METRE));
+			node->EnsureBoundingVolumes().AddToTail(BoxBVol{{}, KRVECTOR3{0.5f, 0.5f, 0.5f} * UNITS_PER_METRE});
+			node->SetPhysicsMass(1);
+			node->SetPhysicsDamping(0);
+			node->RegisterPhysics(OBJECT_RIGID_BODY);
+		}
+		physics.Refresh({});
+	}
+
+	void Frame()
+	{
+		for (int box = 0; box < BOXES; ++box)
+			physics.SetActive(OBJECT_RIGID_BODY, box, true);
+		physics.Refresh(KRAbsoluteTime(++frames * 1000 / 60));
+	}
+
 	Commander commander;
 	TimeManager time;
 	PhysicsManager physics;
 	Environment environment;
-	KRSceneContainer &scene = environment.GetLevel().AddScene(std::make_unique<KRSceneContainer>("pit"));
-	scene.AddTerrain(MakePit());
-	for (int box = 0; box < BOXES; ++box)
-	{
-		KRMATRIX turn;
-		const KRVECTOR3 axis = AxisOf(box);
-		MatRotationAxis(&turn, &axis, box);
-		auto *node = new BoneNode;
-		node->SetScene(&scene);
-		node->Place(turn * Translation(PlaceOf(box) * UNITS_PER_METRE));
-		node->EnsureBoundingVolumes().AddToTail(BoxBVol{{}, KRVECTOR3{0.5f, 0.5f, 0.5f} * UNITS_PER_METRE});
-		node->SetPhysicsMass(1);
-		node->SetPhysicsDamping(0);
-		node->RegisterPhysics(OBJECT_RIGID_BODY);
-	}
-	int frame = 0;
-	for (auto _ : state)
-	{
-		for (int box = 0; box < BOXES; ++box)
-			physics.SetActive(OBJECT_RIGID_BODY, box, true);
-		physics.Refresh(KRAbsoluteTime(frame++ * 1000 / 60));
-	}
-}
+	int frames = 0;
+};
 
-void BulletAlone(benchmark::State &state)
+struct BulletPit
 {
-	std::vector<std::unique_ptr<btRigidBody>> bodies;
-	btBoxShape floor({10, 10, 1}), wallX({1, 10, 20}), wallY({10, 1, 20}), cube({0.5f, 0.5f, 0.5f});
-	btDefaultCollisionConfiguration configuration;
-	btCollisionDispatcher dispatcher(&configuration);
-	btDbvtBroadphase broadphase;
-	btSequentialImpulseConstraintSolver solver;
-	btDiscreteDynamicsWorld world(&dispatcher, &broadphase, &solver, &configuration);
-	world.setGravity({0, 0, -GRAVITY / UNITS_PER_METRE});
+	BulletPit()
+	{
+		world.setGravity({0, 0, -GRAVITY / UNITS_PER_METRE});
+		Add(0, floor, {0, 0, -1});
+		for (const float side : {-HALF_PIT - 1, HALF_PIT + 1})
+		{
+			Add(0, wallX, {side, 0, 19});
+			Add(0, wallY, {0, side, 19});
+		}
+		for (int box = 0; box < BOXES; ++box)
+			Add(1, cube, PlaceOf(box), AxisOf(box), box);
+	}
 
-	const auto add =
-	    [&](float mass, btCollisionShape &shape, KRVECTOR3 place, KRVECTOR3 axis = WORLD_UP, float angle = 0)
+	void Add(float mass, btCollisionShape &shape, KRVECTOR3 place, KRVECTOR3 axis = WORLD_UP, float angle = 0)
 	{
 		btVector3 inertia;
 		shape.calculateLocalInertia(mass, inertia);
 		btRigidBody &body = *bodies.emplace_back(std::make_unique<btRigidBody>(mass, nullptr, &shape, inertia));
 		body.setCenterOfMassTransform(
 		    btTransform(btQuaternion({axis.x, axis.y, axis.z}, angle), {place.x, place.y, place.z}));
+		body.setFriction(0.8f); // as ours, or the two heaps would differ
 		body.setActivationState(DISABLE_DEACTIVATION);
 		world.addRigidBody(&body);
-	};
-	add(0, floor, {0, 0, -1});
-	for (const float side : {-HALF_PIT - 1, HALF_PIT + 1})
-	{
-		add(0, wallX, {side, 0, 19});
-		add(0, wallY, {0, side, 19});
 	}
-	for (int box = 0; box < BOXES; ++box)
-		add(1, cube, PlaceOf(box), AxisOf(box), box);
-	for (auto _ : state)
+
+	void Frame()
+	{
 		for (int step = 0; step < 2; ++step)
 			world.stepSimulation(1.0f / 120, 0);
+	}
+
+	std::vector<std::unique_ptr<btRigidBody>> bodies;
+	btBoxShape floor{{10, 10, 1}}, wallX{{1, 10, 20}}, wallY{{10, 1, 20}}, cube{{0.5f, 0.5f, 0.5f}};
+	btDefaultCollisionConfiguration configuration;
+	btCollisionDispatcher dispatcher{&configuration};
+	btDbvtBroadphase broadphase;
+	btSequentialImpulseConstraintSolver solver;
+	btDiscreteDynamicsWorld world{&dispatcher, &broadphase, &solver, &configuration};
+};
+
+template <class Pit>
+double MillisecondsOfFrame(Pit &pit)
+{
+	const std::clock_t start = std::clock();
+	pit.Frame();
+	return 1000.0 * (std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-BENCHMARK(ThroughTheManager)->Iterations(FRAMES)->Unit(benchmark::kMillisecond);
-BENCHMARK(BulletAlone)->Iterations(FRAMES)->Unit(benchmark::kMillisecond);
+void FallingBoxes(benchmark::State &state)
+{
+	OurPit ourPit;
+	BulletPit bulletPit;
+	double ours = 0, bullet = 0;
+	for (auto _ : state)
+	{
+		ours += MillisecondsOfFrame(ourPit);
+		bullet += MillisecondsOfFrame(bulletPit);
+	}
+	state.counters = {{"our_ms", ours / FRAMES}, {"bullet_ms", bullet / FRAMES}, {"ratio", ours / bullet}};
+}
+BENCHMARK(FallingBoxes)->Iterations(FRAMES)->Unit(benchmark::kMillisecond);
 } // namespace
 
 BENCHMARK_MAIN();

@@ -66,14 +66,18 @@ bool IsDynamic(const Body &body)
 	return body.GetMass() > 0;
 }
 
+// How far a point lies within the nearest of a triangle's edges, as seen from its front; negative outside.
+float DepthInside(const TriangleTree::Triangle &triangle, KRVECTOR3 point)
+{
+	const auto within = [&](KRVECTOR3 from, KRVECTOR3 to)
+	{ return Dot(Cross(to - from, point - from), triangle.normal) / Distance(from, to); };
+	return std::min({within(triangle.a, triangle.b), within(triangle.b, triangle.c), within(triangle.c, triangle.a)});
+}
+
 // Against a triangle as large as a street, Bullet's contacts of a small body drown in rounding. For a body that is far
 // from all edges, a small triangle in the same plane does as well.
 std::array<KRVECTOR3, 3> CutDown(const TriangleTree::Triangle &triangle, KRVECTOR3 center, float reach)
 {
-	const auto isFarFrom = [&](KRVECTOR3 from, KRVECTOR3 to)
-	{ return Dot(Cross(to - from, center - from), triangle.normal) > reach * Distance(from, to); };
-	if (!isFarFrom(triangle.a, triangle.b) || !isFarFrom(triangle.b, triangle.c) || !isFarFrom(triangle.c, triangle.a))
-		return {triangle.a, triangle.b, triangle.c};
 	const KRVECTOR3 middle = center - triangle.normal * Dot(center - triangle.a, triangle.normal);
 	const KRVECTOR3 along = Normalized(triangle.b - triangle.a) * (2 * reach), across = Cross(triangle.normal, along);
 	return {middle - along - across / 2, middle + along - across / 2, middle + across};
@@ -97,9 +101,18 @@ public:
 		if (!tree)
 			return;
 		const KRVECTOR3 from = FromBullet(lowest) / m_fScale, to = FromBullet(highest) / m_fScale;
+		const KRVECTOR3 center = (from + to) / 2, half = (to - from) / 2;
+		const float reach = Length(half);
 		const auto hand = [&](const TriangleTree::Triangle &triangle)
 		{
-			const auto [a, b, c] = CutDown(triangle, (from + to) / 2, Distance(from, to) / 2);
+			const KRVECTOR3 normal = triangle.normal;
+			if (std::abs(Dot(center - triangle.a, normal)) > Dot(half, Max(normal, -normal)))
+				return;
+			const float depth = DepthInside(triangle, center);
+			if (depth < -reach)
+				return;
+			const auto [a, b, c] =
+			    depth > reach ? CutDown(triangle, center, reach) : std::array{triangle.a, triangle.b, triangle.c};
 			btVector3 corners[] = {ToBullet(a * m_fScale), ToBullet(b * m_fScale), ToBullet(c * m_fScale)};
 			callback->processTriangle(corners, 0, triangle.number);
 		};
@@ -121,6 +134,9 @@ private:
 	btVector3 m_vLowest, m_vHighest, m_vUnscaled{1, 1, 1};
 };
 
+// Marks in a body's two user indices. They spare the loops over all near pairs nearly every look at our own bodies.
+constexpr int IGNORES_SOMEBODY = 1, MAY_HIT = 1;
+
 class Dispatcher : public btCollisionDispatcher
 {
 public:
@@ -128,9 +144,12 @@ public:
 
 	bool needsCollision(const btCollisionObject *first, const btCollisionObject *second) override
 	{
+		if (!btCollisionDispatcher::needsCollision(first, second))
+			return false;
+		if (first->getUserIndex() != IGNORES_SOMEBODY && second->getUserIndex() != IGNORES_SOMEBODY)
+			return true;
 		const Body &a = BodyOf(first), &b = BodyOf(second);
-		return btCollisionDispatcher::needsCollision(first, second) && !a.Ignores(b.GetNode()) &&
-		       !b.Ignores(a.GetNode());
+		return !a.Ignores(b.GetNode()) && !b.Ignores(a.GetNode());
 	}
 };
 
@@ -155,6 +174,26 @@ int MaskOf(const Body &body)
 	if (body.GetKind() == Body::CHARACTER)
 		return GroupOf(Body::LOOSE);
 	return IsDynamic(body) ? ~0 : GroupOf(Body::LOOSE) | GroupOf(Body::LIMB);
+}
+
+// Of the points where two bodies touch; its speed is 0 when they only lean on each other.
+Impact FindHardestImpact(const btPersistentManifold &manifold)
+{
+	constexpr int FRESH_STEPS = 3; // a contact is found a little before it acts; after that it only carries weight
+	Body &a = BodyOf(manifold.getBody0()), &b = BodyOf(manifold.getBody1());
+	Impact hardest{&a, &b, {}, {}, 0};
+	for (int n = 0; n < manifold.getNumContacts(); ++n)
+	{
+		const btManifoldPoint &contact = manifold.getContactPoint(n);
+		if (contact.getLifeTime() > FRESH_STEPS || contact.getAppliedImpulse() <= 0)
+			continue;
+		const KRVECTOR3 point = FromBullet(contact.getPositionWorldOnB()), normal = FromAxis(contact.m_normalWorldOnB);
+		const float speed = Dot(b.GetVelocityBeforeStep(point) - a.GetVelocityBeforeStep(point), normal);
+		if (speed > hardest.speed)
+			hardest = IsDynamic(a) ? Impact{&a, &b, point, normal, speed}
+			                       : Impact{&b, &a, FromBullet(contact.getPositionWorldOnA()), -normal, speed};
+	}
+	return hardest;
 }
 
 // A joint's frame in a body: at the pivot, turned as told.
@@ -203,31 +242,20 @@ std::vector<Impact> DynamicsWorld::Step(float seconds, float leastSpeed)
 		Body &body = BodyOf(bodies[i]);
 		body.m_vVelocityBefore = body.GetVelocity();
 		body.m_vSpinBefore = body.GetSpin();
+		const float fastest = Length(body.m_vVelocityBefore) + Length(body.m_vSpinBefore) * body.m_fOuterRadius;
+		bodies[i]->setUserIndex2(fastest < leastSpeed / 2 ? 0 : MAY_HIT);
 	}
 	m_pParts->world.stepSimulation(seconds, 0);
 
 	std::vector<Impact> impacts;
-	constexpr int FRESH_STEPS = 3; // a contact is found a little before it acts; after that it only carries weight
 	for (int i = 0; i < m_pParts->dispatcher.getNumManifolds(); ++i)
 	{
 		const btPersistentManifold &manifold = *m_pParts->dispatcher.getManifoldByIndexInternal(i);
-		Impact hardest{nullptr, nullptr, {}, {}, leastSpeed};
-		for (int n = 0; n < manifold.getNumContacts(); ++n)
-		{
-			const btManifoldPoint &contact = manifold.getContactPoint(n);
-			if (contact.getLifeTime() > FRESH_STEPS || contact.getAppliedImpulse() <= 0)
-				continue;
-			Body &a = BodyOf(manifold.getBody0()), &b = BodyOf(manifold.getBody1());
-			const KRVECTOR3 point = FromBullet(contact.getPositionWorldOnB()),
-			                normal = FromAxis(contact.m_normalWorldOnB);
-			const float speed = Dot(b.GetVelocityBeforeStep(point) - a.GetVelocityBeforeStep(point), normal);
-			if (speed < hardest.speed)
-				continue;
-			hardest = IsDynamic(a) ? Impact{&a, &b, point, normal, speed}
-			                       : Impact{&b, &a, FromBullet(contact.getPositionWorldOnA()), -normal, speed};
-		}
-		if (hardest.body)
-			impacts.push_back(hardest);
+		if (manifold.getNumContacts() == 0 ||
+		    (manifold.getBody0()->getUserIndex2() != MAY_HIT && manifold.getBody1()->getUserIndex2() != MAY_HIT))
+			continue;
+		if (const Impact impact = FindHardestImpact(manifold); impact.speed >= leastSpeed)
+			impacts.push_back(impact);
 	}
 	return impacts;
 }
@@ -289,6 +317,12 @@ Body::~Body()
 	SetEnabled(false);
 }
 
+void Body::Ignore(const Handle<BoneNode> &node)
+{
+	m_pIgnored = node;
+	m_pParts->body.setUserIndex(IGNORES_SOMEBODY);
+}
+
 void Body::SetEnabled(bool enabled)
 {
 	if (enabled == m_bEnabled)
@@ -333,6 +367,7 @@ void Body::SetShape(const BodyShape &shape)
 	else
 		SetHull(shape.spheres);
 
+	m_fOuterRadius = m_pParts->shape->getAngularMotionDisc() * SCALE;
 	const float rolling = shape.spheres.empty() ? 0 : ROLLING_FRICTION * m_fInnerRadius / SCALE;
 	m_pParts->body.setRollingFriction(rolling);
 	m_pParts->body.setSpinningFriction(rolling);

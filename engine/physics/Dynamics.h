@@ -76,7 +76,7 @@ public:
 
 	Kind GetKind() const { return m_nKind; }
 	BoneNode *GetNode() const { return m_pNode.Get(); }
-	void Ignore(const Handle<BoneNode> &node) { m_pIgnored = node; } // and all its bodies
+	void Ignore(const Handle<BoneNode> &node); // and all its bodies
 	bool Ignores(const BoneNode *node) const { return node && node == m_pIgnored.Get(); }
 	void SetEnabled(bool enabled); // a disabled body is out of the world
 	bool IsEnabled() const { return m_bEnabled; }
@@ -101,6 +101,7 @@ public:
 	// How it moves; a change wakes it
 	KRVECTOR3 GetVelocity() const;
 	KRVECTOR3 GetVelocityBeforeStep() const { return m_vVelocityBefore; }
+	KRVECTOR3 GetVelocityBeforeStep(KRVECTOR3 point) const; // of that point of it
 	KRVECTOR3 GetSpin() const;
 	void SetVelocity(KRVECTOR3 velocity);
 	void SetSpin(KRVECTOR3 spin);
@@ -122,14 +123,13 @@ private:
 	Body(DynamicsWorld &world, BoneNode *node, Kind kind);
 	void SetHull(const std::vector<SphereBVol> &spheres);
 	void WakeNeighbours();
-	KRVECTOR3 GetVelocityBeforeStep(KRVECTOR3 point) const;
 
 	DynamicsWorld &m_World;
 	std::unique_ptr<Parts> m_pParts;
 	Kind m_nKind;
 	Handle<BoneNode> m_pNode, m_pIgnored;
 	bool m_bEnabled = false;
-	float m_fMass = 0, m_fInnerRadius = 0;
+	float m_fMass = 0, m_fInnerRadius = 0, m_fOuterRadius = 0;
 	KRVECTOR3 m_vInertia;
 	KRVECTOR3 m_vVelocityBefore, m_vSpinBefore;
 	KRVECTOR3 m_vClearPoint;

@@ -182,6 +182,8 @@ void PhysicsManager::Level::PushOutOfStaticObjects(CharacterObject &object) cons
 // Pushes reach a character with his next move, which keeps him out of walls and on his floor.
 void PhysicsManager::Level::TestCollisionAll()
 {
+	if (characters.GetEnd() == 0)
+		return;
 	for (const DynamicsWorld::Overlap &overlap : world.FindBodiesInCharacters())
 	{
 		CharacterObject *object = characters.Find(overlap.character->GetNode()->GetPhysicsSlot());
