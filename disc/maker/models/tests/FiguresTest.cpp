@@ -192,6 +192,26 @@ TEST_F(Figures, NoJointSinksIntoTheGround)
 		}
 }
 
+// As one does when an elbow or a knee is told to point along its own limb
+TEST_F(Figures, NoBoneFlipsOver)
+{
+	constexpr float MOST_DEGREES_A_FRAME = 40;
+	for (const auto &family : FAMILIES)
+		for (int32_t slot : family.slots)
+		{
+			std::vector<KRMATRIX> before;
+			Play(slot, slot,
+			     [&](int64_t time)
+			     {
+				     for (size_t bone = 0; bone < before.size(); ++bone)
+					     EXPECT_GT(Dot(before[bone].GetRow(1), m_Bones[bone].GetRow(1)),
+					               std::cos(Radians(MOST_DEGREES_A_FRAME)))
+					         << "slot " << slot << ", bone " << bone << " at " << time;
+				     before = m_Bones;
+			     });
+		}
+}
+
 TEST_F(Figures, FirstPersonWeaponsHaveTheirFlashesWhereTheGameLooksForThem)
 {
 	const struct
