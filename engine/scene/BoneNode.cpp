@@ -75,7 +75,7 @@ void BoneNode::Render(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time
 
 void BoneNode::RenderGeometry(BaseCameraNode *, uint32_t, KRAbsoluteTime)
 {
-	if (m_pBoundingVolumes)
+	if (m_pBoundingVolumes && gEditor) // in the game, every crate and weapon would lie in a green box
 		m_pBoundingVolumes->RenderGeometry(m_World);
 }
 
