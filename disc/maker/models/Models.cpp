@@ -41,7 +41,7 @@ Picture PaintPalette(const std::vector<PaletteColour> &colours)
 // The soft shadow that ties a figure to the ground
 KRCOLORVALUE Blot(float u, float v)
 {
-	return {0.06f, 0.07f, 0.13f, 0.5f * Square(std::max(1 - 4 * (Square(u - 0.5f) + Square(v - 0.5f)), 0.0f))};
+	return {0.06f, 0.07f, 0.13f, 0.55f * std::pow(std::max(1 - 4 * (Square(u - 0.5f) + Square(v - 0.5f)), 0.0f), 1.5f)};
 }
 
 // Of a sight that is looked through: tinted towards its rim, with a dot to aim by
