@@ -2,7 +2,7 @@
 
 playing="g++ cmake ninja-build ccache mold
 libsdl2-dev zlib1g-dev libtinyxml-dev libjpeg62-turbo-dev libstb-dev libtinygltf-dev nlohmann-json3-dev libbullet-dev
-fonts-dejavu-core fonts-dejavu-extra espeak-ng libgl1-mesa-dri libgl1"
+fonts-dejavu-core fonts-dejavu-extra flite libgl1-mesa-dri libgl1"
 # The tests draw without a screen, and the programs in bench/ run beside their rivals.
 checking="libegl1 libgles2 libgbm1 libgtest-dev libbenchmark-dev liblua5.4-dev librecast-dev"
 

@@ -24,12 +24,32 @@ std::optional<std::string> TryToRead(const std::filesystem::path &file)
 	return bytes.str();
 }
 
-// Several makers may share a cache, so an entry appears whole or not at all.
+// Several makers may share a cache, so an entry grows under another name and appears whole or not at all.
+std::filesystem::path GetGrowingName(const std::filesystem::path &entry)
+{
+	return entry.string() + "." + std::to_string(getpid());
+}
+
+void NoteUse(const std::filesystem::path &entry)
+{
+	std::error_code error;
+	std::filesystem::last_write_time(entry, std::filesystem::file_time_type::clock::now(), error);
+}
+
+// A second name for the file, or where there cannot be one, a copy. Nobody changes a file of the disc.
+bool Share(const std::filesystem::path &file, const std::filesystem::path &name)
+{
+	std::error_code error;
+	std::filesystem::create_directories(name.parent_path(), error);
+	std::filesystem::create_hard_link(file, name, error);
+	return !error || std::filesystem::copy_file(file, name, error);
+}
+
 void StoreEntry(const std::filesystem::path &entry, const std::string &bytes)
 {
 	std::error_code error;
 	std::filesystem::create_directories(entry.parent_path(), error);
-	const std::filesystem::path growing = entry.string() + "." + std::to_string(getpid());
+	const std::filesystem::path growing = GetGrowingName(entry);
 	std::ofstream stream(growing, std::ios::binary);
 	stream << bytes;
 	stream.close();
@@ -46,7 +66,7 @@ void DropOldEntries(const std::filesystem::path &folder)
 		entries.emplace_back(entry.last_write_time(error), entry.path());
 	std::sort(entries.rbegin(), entries.rend());
 	for (size_t i = MOST_ENTRIES; i < entries.size(); ++i)
-		std::filesystem::remove(entries[i].second, error);
+		std::filesystem::remove_all(entries[i].second, error);
 }
 } // namespace
 
@@ -121,8 +141,7 @@ std::string DiscWriter::Cached(const std::string &name, const Fingerprint &input
 	const std::filesystem::path entry = m_Cache / name / inputs.GetText();
 	if (const std::optional<std::string> known = TryToRead(entry))
 	{
-		std::error_code error;
-		std::filesystem::last_write_time(entry, std::filesystem::file_time_type::clock::now(), error);
+		NoteUse(entry);
 		return *known;
 	}
 	const std::string bytes = work();
@@ -131,30 +150,33 @@ std::string DiscWriter::Cached(const std::string &name, const Fingerprint &input
 	return bytes;
 }
 
-// The entry holds, for each file that the work added, a line with its path, a line with its size, and its bytes.
+// The entry is a folder with the files that the work added.
 void DiscWriter::CachedFiles(const std::string &name, const Fingerprint &inputs, const std::function<void()> &work)
 {
-	bool isMade = false;
-	const auto makeAndPack = [&]
+	const std::filesystem::path entry = m_Cache / name / inputs.GetText();
+	if (std::filesystem::is_directory(entry))
 	{
-		const std::vector<std::filesystem::path> before = ListFiles(m_Folder);
-		work();
-		isMade = true;
-		std::string packed;
-		for (const std::filesystem::path &file : ListFiles(m_Folder))
+		NoteUse(entry);
+		for (const std::filesystem::path &file : ListFiles(entry))
 		{
-			if (std::binary_search(before.begin(), before.end(), file))
-				continue;
-			const std::string bytes = ReadBytes(m_Folder / file);
-			packed += file.string() + "\n" + std::to_string(bytes.size()) + "\n" + bytes;
+			if (!Share(entry / file, m_Folder / file))
+				GiveUp(file, "cannot be taken from the cache, or two recipes make it");
 		}
-		return packed;
-	};
-	std::istringstream packed(Cached(name, inputs, makeAndPack));
-	for (std::string path, size; !isMade && std::getline(packed, path) && std::getline(packed, size);)
-	{
-		std::string bytes(std::stoul(size), '\0');
-		packed.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-		WriteFile(path, bytes);
+		return;
 	}
+
+	const std::vector<std::filesystem::path> before = ListFiles(m_Folder);
+	work();
+	const std::filesystem::path growing = GetGrowingName(entry);
+	bool isWhole = true;
+	for (const std::filesystem::path &file : ListFiles(m_Folder))
+	{
+		if (!std::binary_search(before.begin(), before.end(), file))
+			isWhole &= Share(m_Folder / file, growing / file);
+	}
+	std::error_code error;
+	if (isWhole)
+		std::filesystem::rename(growing, entry, error);
+	std::filesystem::remove_all(growing, error);
+	DropOldEntries(entry.parent_path());
 }

@@ -22,9 +22,16 @@ struct Recipe
 
 const Sources UNDER_ALL = {"disc/maker/DiscMaker.cpp", "engine/foundation", "engine/files"};
 const Sources PICTURES = {"disc/maker/pictures"};
-const Sources SOUNDS = {"disc/maker/sounds", "engine/audio/DSPSound.h", "engine/audio/DSPSound.cpp"};
+const Sources SOUNDS = {"disc/sounds", "disc/maker/sounds", "engine/audio/DSPSound.h", "engine/audio/DSPSound.cpp"};
+const Sources MUSIC = {"disc/maker/sounds/Music.cpp", "disc/maker/sounds/Cues.cpp", "disc/maker/sounds/Instruments.cpp",
+                       "disc/maker/sounds/Synth.cpp", "engine/audio/DSPSound.cpp"};
 const Sources MENUS = {"disc/maker/menus", "disc/maker/pictures", "engine/render/fonts"};
-const Sources MOVIES = {"disc/maker/menus", "disc/maker/pictures", "disc/maker/sounds", "platform/console/thp.h"};
+const Sources MOVIES = {"disc/maker/menus",
+                        "disc/maker/pictures",
+                        "disc/maker/sounds/Sounds.cpp",
+                        "disc/maker/sounds/Synth.cpp",
+                        "disc/maker/sounds/Instruments.cpp",
+                        "platform/console/thp.h"};
 const Sources EFFECTS = {"disc/maker/effects", "disc/maker/pictures"};
 const Sources MODELS = {"disc/models", "disc/maker/models", "disc/maker/shapes", "disc/maker/pictures"};
 const Sources SURFACES = {"disc/maker/levels/Surfaces.cpp", "disc/maker/pictures"};
@@ -36,7 +43,7 @@ const Recipe RECIPES[] = {
     {"fonts", MakeFonts, MENUS},
     {"models", MakeModels, MODELS},
     {"sounds", MakeSounds, SOUNDS},
-    {"music", MakeMusic, SOUNDS},
+    {"music", MakeMusic, MUSIC},
     {"startpages", MakeStartPages, MENUS},
     {"backdrop", MakeBackdrop, MENUS},
     {"banners", MakeBanners, MENUS},

@@ -207,6 +207,7 @@ std::vector<int16_t> PlayMusic()
 
 void MakeMovie(DiscWriter &disc)
 {
+	RestartNoise();
 	std::future<std::vector<int16_t>> music = std::async(std::launch::async, PlayMusic);
 	std::vector<Plate> plates;
 	for (const Shot &shot : SHOTS)

@@ -1,4 +1,5 @@
 #include "disc/maker/DiscMaker.h"
+#include "disc/maker/sounds/Cues.h"
 #include "disc/maker/sounds/Instruments.h"
 #include "engine/audio/DSPSound.h"
 
@@ -77,14 +78,20 @@ Stage Theme()
 	stage.Finish();
 	return stage;
 }
+
+void WritePiece(DiscWriter &disc, const std::string &name, const Stage &piece)
+{
+	const float gain = 0.65f / std::max(GetPeak(piece.m_Left), GetPeak(piece.m_Right));
+	disc.WriteFile("Music/" + name + "_L.dsp", MakeDSPSound(Master(piece.m_Left, gain), {.sampleRate = SYNTH_RATE}));
+	disc.WriteFile("Music/" + name + "_R.dsp", MakeDSPSound(Master(piece.m_Right, gain), {.sampleRate = SYNTH_RATE}));
+}
 } // namespace
 
 void MakeMusic(DiscWriter &disc)
 {
-	const Stage theme = Theme();
-	const float gain = 0.65f / std::max(GetPeak(theme.m_Left), GetPeak(theme.m_Right));
-	disc.WriteFile("Music/mus_menu_trailer_L.dsp",
-	               MakeDSPSound(Master(theme.m_Left, gain), {.sampleRate = SYNTH_RATE}));
-	disc.WriteFile("Music/mus_menu_trailer_R.dsp",
-	               MakeDSPSound(Master(theme.m_Right, gain), {.sampleRate = SYNTH_RATE}));
+	RestartNoise();
+	WritePiece(disc, "mus_menu_trailer", Theme());
+	const std::vector<const char *> cues = ListCues();
+	for (size_t i = 0; i < cues.size(); ++i)
+		WritePiece(disc, cues[i], PlayCue(i));
 }

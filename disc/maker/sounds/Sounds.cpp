@@ -1,13 +1,12 @@
 #include "disc/maker/sounds/Sounds.h"
 
 #include "disc/maker/DiscMaker.h"
+#include "disc/maker/sounds/Cues.h"
 #include "disc/maker/sounds/SoundBank.h"
+#include "disc/maker/sounds/Speech.h"
 
 #include <cmath>
-#include <cstdio>
-#include <iterator>
 #include <string>
-#include <utility>
 
 namespace
 {
@@ -181,76 +180,12 @@ Wave Squelch()
 	return burst;
 }
 
-// What the loudspeaker of a small radio leaves of a voice.
-Wave ThroughRadio(const Wave &voice)
-{
-	const Wave thin = HighPass(HighPass(voice, 450), 450);
-	return Fade(Trim(LowPass(LowPass(Drive(thin, 5), 2800), 2800)), 0, 0.04f); // the speaker breaks off his last vowel
-}
-
-// Empty when there is nobody to speak.
-Wave Say(const char *text)
-{
-	const std::string command = std::string("espeak-ng -v en-us+m3 -s 165 -p 32 --stdout \"") + text + "\" 2>/dev/null";
-	std::vector<int16_t> samples;
-	if (FILE *speaker = popen(command.c_str(), "r"))
-	{
-		int16_t piece[4096];
-		while (const size_t count = std::fread(piece, sizeof(piece[0]), std::size(piece), speaker))
-			samples.insert(samples.end(), piece, piece + count);
-		pclose(speaker);
-	}
-
-	constexpr float FILE_HEADER = 22; // in samples
-	constexpr float STEP = 22050.0f / SYNTH_RATE;
-	Wave voice;
-	for (float at = FILE_HEADER; at + 1 < static_cast<float>(samples.size()); at += STEP)
-	{
-		const auto i = static_cast<size_t>(at);
-		voice.push_back(std::lerp(samples[i], samples[i + 1], at - std::floor(at)) / 32768);
-	}
-	return voice;
-}
-
 void AddSteps(SoundBank &bank, const std::string &ground, Wave (*half)())
 {
 	bank.AddTakes(
 	    {.name = ground, .nearRange = 3, .farRange = 40}, 4, [=] { return Step(half); }, 0.35f);
 }
 
-void AddSpeech(SoundBank &bank)
-{
-	constexpr int VOICE = 1, OFFICER = 4;
-	constexpr std::pair<const char *, const char *> TEAM[] = {
-	    {"order_confirm", "Roger that."},           {"order_good", "Good to go."},
-	    {"order_reluctant", "If you say so, sir."}, {"order_cantreach", "I can't get there!"},
-	    {"movtoposition", "On the move."},          {"covering", "I've got you covered."},
-	    {"takingfire", "We're taking fire!"},       {"surprise_enemy", "Enemy, dead ahead!"},
-	    {"warning_grenade", "Frag out!"},           {"reload_green", "Reloading!"}};
-	// One man speaks for the whole squad, slower for some and faster for others.
-	constexpr std::pair<const char *, float> SQUAD[] = {{"tb1_", 0.9f},  {"tb2_", 1.02f}, {"th1_", 0.96f},
-	                                                    {"th2_", 1.08f}, {"tw1_", 1},     {"tw2_", 1.13f}};
-	constexpr std::pair<const char *, const char *> COMMAND[] = {
-	    {"gpf_playerdeath", "Your leader is down. Pull back, and regroup."},
-	    {"gpf_team", "You have lost too many men. Mission over."},
-	    {"gpf_civilian", "Hold your fire! Those are civilians."}};
-
-	for (const auto &[line, text] : TEAM)
-	{
-		const Wave voice = ThroughRadio(Say(text));
-		if (voice.empty())
-		{
-			std::fprintf(stderr, "espeak-ng cannot be run: this disc has no spoken lines\n");
-			return;
-		}
-		for (const auto &[prefix, speed] : SQUAD)
-			bank.Add({.name = std::string(prefix) + line, .nearRange = 6, .farRange = 80, .type = VOICE}, voice, 0.95f,
-			         speed);
-	}
-	bank.AddChoice({.name = "random_voice_sample", .type = VOICE}, std::size(TEAM) * std::size(SQUAD));
-	for (const auto &[line, text] : COMMAND)
-		bank.Add({.name = std::string("co_") + line, .type = OFFICER}, ThroughRadio(Say(text)), 0.7f, 0.94f);
-}
 } // namespace
 
 Wave Wind()
@@ -275,6 +210,7 @@ Wave StepOnSoil()
 
 void MakeSounds(DiscWriter &disc)
 {
+	RestartNoise();
 	SoundBank bank;
 	bank.Add({.name = "mn_fx_4click"}, MenuMove(), 0.8f);
 	bank.Add({.name = "mn_fx_1click"}, MenuAnswer(660, 990), 0.8f);
@@ -294,10 +230,13 @@ void MakeSounds(DiscWriter &disc)
 
 	bank.Add({.name = "fx_RadioSquelch1"}, Squelch(), 0.4f);
 	bank.Add({.name = "am_radio_static", .loops = true}, RadioStatic(), 0.08f);
-	AddSpeech(bank);
+	AddSpeech(bank, disc);
+	AddPeople(bank);
 	AddSurroundings(bank);
 	AddEffectSounds(bank);
 
 	bank.AddMusic("mus_menu_trailer");
+	for (const char *cue : ListCues())
+		bank.AddMusic(cue);
 	bank.Write(disc);
 }

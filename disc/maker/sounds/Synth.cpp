@@ -6,6 +6,8 @@
 
 namespace
 {
+uint32_t noiseState = 1;
+
 constexpr float TURN = 2 * std::numbers::pi_v<float>;
 
 float TimeOf(size_t sample)
@@ -51,14 +53,18 @@ size_t Samples(float seconds)
 	return static_cast<size_t>(std::lround(seconds * SYNTH_RATE));
 }
 
+void RestartNoise()
+{
+	noiseState = 1;
+}
+
 Wave Noise(float seconds)
 {
-	static uint32_t state = 1;
 	Wave wave(Samples(seconds));
 	for (float &sample : wave)
 	{
-		state = state * 1664525 + 1013904223;
-		sample = static_cast<float>(static_cast<int32_t>(state)) * 0x1p-31f;
+		noiseState = noiseState * 1664525 + 1013904223;
+		sample = static_cast<float>(static_cast<int32_t>(noiseState)) * 0x1p-31f;
 	}
 	return wave;
 }

@@ -14,7 +14,8 @@ using Curve = std::function<float(float)>; // over time
 
 size_t Samples(float seconds); // how many a wave of that length has
 
-Wave Noise(float seconds);                    // hissing, or random numbers; the same every time the disc is made
+void RestartNoise();       // at the head of a recipe: it must not matter which others came from the cache
+Wave Noise(float seconds); // hissing, or random numbers; the same every time the disc is made
 Wave Tone(float seconds, const Curve &pitch); // a pure one
 Wave Saw(float seconds, const Curve &pitch);  // rich, as bows and brass are
 

@@ -1,0 +1,6 @@
+#pragma once
+
+class DiscWriter;
+class SoundBank;
+
+void AddSpeech(SoundBank &bank, DiscWriter &disc); // all of disc/sounds/lines.txt
