@@ -1,9 +1,10 @@
 #pragma once
 
 #include "engine/mesh/CharacterBody.h"
+#include "game/characters/BodyCommand.h"
 #include "game/characters/SkinnedCharacterState.h"
+#include "game/characters/states/AnimState.h"
 
-class AnimStateCharacter;
 class CharacterVoice;
 class HalvecsAI;
 class Spawner;
@@ -42,17 +43,55 @@ public:
 	// ---- Ladders, vehicles, cover and roads (SkinnedCharacterNodeMounting.cpp)
 
 	// ---- Posture, facing and idling (SkinnedCharacterNodePosture.cpp)
-	AnimStateCharacter &GetAnimState() const { return *m_pAnimState; }
+	const AnimStateCharacter &GetAnimState() const { return m_AnimState; }
+	AnimStateCharacter &GetAnimState() { return m_AnimState; }
+	void DoInputAnimStateDesired(ANIMATION_STATE request);
+	// At once and standing still: for a seat and after it, for a rag doll, and without a fade for a new life.
+	void SetNewAnimState(ANIMATION_STATE state, float blend = AnimStateCharacter::BLEND_SECONDS);
+	void RefreshAnimState(); // once a frame, before the mesh; also sets the lean and the turn of the legs
+	void DoProne();
+	void DoStand();
+
 	float GetYaw() const { return m_Facing.m_fYaw; }
 	float GetPitch() const { return m_Facing.m_fPitch; }
+	const Facing &GetFacing() const { return m_Facing; }
+	void Pitch(float degrees); // downwards
+	void SetOrientationFromMatWorld();
+	void SetLowerBodyRotation(float degrees);
 
-	// ---- Body commands (SkinnedCharacterNodeCommands.cpp)
+	void PlayWaitIdle();
+	void StopPlayingWaitIdle();
+	bool IsPlayingWaitIdle() const { return m_Idle.m_nWaitIdlePlaying != -1; }
+	void AnimHasEnded() override;
 
-	// ---- Inputs (SkinnedCharacterNodeInputs.cpp)
+	// His first-person arms and his weapon follow his torso.
+	int32_t SetAnimations(int32_t slot, KRScaledTime time, float blend, bool upper, bool halfOnly,
+	                      float start) override;
+	int32_t SetFFAnimations(int32_t slot, KRScaledTime time, float blend, float start, bool upper,
+	                        bool halfOnly) override;
+	int32_t RestartCurrentAnimationSlot(int32_t slot, bool upper, KRScaledTime time, float start) override;
+
+	// ---- Body commands (SkinnedCharacterNodeCommands.cpp). The codes are those of BodyCommand.h. True when he has
+	// taken the command, even if nothing comes of it: a dead man takes all.
+	bool ExecuteCommand(uint32_t code, float value = PRESSED);
+	bool ExecuteCommand(uint32_t code, const char *text); // may be null
+	bool HandleExternalCommand(uint32_t code, float value) { return ExecuteCommand(code, value); }
+	bool HandleExternalCommand(uint32_t code, const char *text) { return ExecuteCommand(code, text); }
+	bool HandleExternalCommand(uint32_t code, float value, float); // only yaw and pitch
+
+	// ---- Inputs (SkinnedCharacterNodeInputs.cpp). Those that only body commands reach are private.
+	void InputSetSprint(float pressed);
+	void InputSetLimp(float pressed);
+	void ReleaseMoveInputs(); // all four directions
+	void InputOpenDoor(const char *name);
+	void InputGetOffLadder(bool atTop);
+	void InputDetachFrom() { DetachFrom(); }
+	void InputTakeControlOfGroundVehicle(const char *name, int32_t seat);
 
 	// ---- Orders and menus (SkinnedCharacterNodeOrders.cpp)
 
 	// ---- Scripts (SkinnedCharacterNodeScript.cpp)
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 	// ---- Weapon slots (SkinnedCharacterNodeWeapons.cpp)
 	WeaponNode *GetEquippedWeapon() const { return m_Weapons.m_pEquippedWeapon.Get(); }
@@ -79,6 +118,9 @@ private:
 	// SkinnedCharacterNodeMounting.cpp
 
 	// SkinnedCharacterNodePosture.cpp
+	void CalculateOrientation();   // once a frame: applies the yaw input and the turn of the legs
+	void UpdateTwistAndPitchMod(); // once a frame: m_Twist.m_vTwistMod
+	void UpdateAimParallaxTwistAndPitch();
 
 	// SkinnedCharacterNodeCommands.cpp
 
@@ -101,7 +143,7 @@ private:
 	Visibility m_Visibility;
 
 	// His body
-	std::unique_ptr<AnimStateCharacter> m_pAnimState;
+	AnimStateCharacter m_AnimState{*this};
 	Facing m_Facing;
 	TurnRates m_TurnRates;
 	TwistModifiers m_Twist;
