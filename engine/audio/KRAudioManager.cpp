@@ -291,6 +291,7 @@ void KRAudioManager::StopAllSounds(bool stopMusic)
 		m_VolumeScalar.Begin(1);
 	m_Script.Stop();
 	m_Ambient.Clear();
+	++m_nStops;
 	if (m_pSoundSystem)
 		m_pSoundSystem->StopAllSounds(stopMusic);
 }

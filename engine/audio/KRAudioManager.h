@@ -48,7 +48,8 @@ public:
 	int32_t Play3DSound(const char *name, float x, float y, float z);
 	// Whether a sound that nobody would miss may take one of the players that are left.
 	bool ShouldPlayLowPrioritySound(float x, float y, float z, float loudness) const;
-	void StopAllSounds(bool stopMusic);
+	void StopAllSounds(bool stopMusic);              // and empties the ambient table
+	uint32_t CountStops() const { return m_nStops; } // of all sounds, for those who go on afterwards
 	// Silence at once, and the stop at the next update: for error screens, which may come from inside a sound's own
 	// read.
 	void StopAllSoundsSoon();
@@ -119,6 +120,7 @@ private:
 	std::unique_ptr<SoundSystem> m_pSoundSystem;
 	Radio m_Radio;
 	AmbientTable m_Ambient;
+	uint32_t m_nStops = 0;
 	AudioScript m_Script;
 
 	KRVECTOR3 m_vListener;

@@ -77,6 +77,12 @@ bool SoundNode::IsShutOut() const
 	return m_bSameSceneOnly && (!gCamera || gCamera->GetScene() != GetScene());
 }
 
+// By a stop of all sounds, as when the HOME menu opens. An ambient entry of that number may be another's by now.
+bool SoundNode::WasCutOff() const
+{
+	return HasSound() && m_nStopsAtLoad != gAudioManager->CountStops();
+}
+
 bool SoundNode::IsSounding() const
 {
 	return m_pPlayer ? m_pPlayer->IsPlaying() : gAudioManager->IsAmbientSoundPlaying(m_nAmbient);
@@ -95,6 +101,7 @@ void SoundNode::LoadSound(bool is3D, bool ambient)
 		m_pPlayer =
 		    gAudioManager->GetSoundPlayer(gAudioManager->GetSoundID(m_sSound.c_str()), is3D, false, SOUND_REMOTE_NONE);
 	m_bLoaded = HasSound();
+	m_nStopsAtLoad = gAudioManager->CountStops();
 	ChoosePosition();
 	SetRanges(m_fMinRange, m_fMaxRange);
 	SetVolumeFloat(m_fVolume);
@@ -102,7 +109,9 @@ void SoundNode::LoadSound(bool is3D, bool ambient)
 
 void SoundNode::Unload()
 {
-	gAudioManager->StopAmbientSound(std::exchange(m_nAmbient, -1));
+	if (!WasCutOff())
+		gAudioManager->StopAmbientSound(m_nAmbient);
+	m_nAmbient = -1;
 	if (m_pPlayer)
 		gAudioManager->ReleaseSoundPlayer(std::exchange(m_pPlayer, nullptr));
 	m_bLoaded = false;
@@ -194,9 +203,9 @@ int32_t SoundNode::Refresh(KRAbsoluteTime now)
 		return REFRESH_DELETE_ME;
 	if (!m_bActive || !gEnvironment->IsLevelActive())
 		return REFRESH_DONE;
-	if (IsShutOut())
+	if (IsShutOut() || WasCutOff())
 	{
-		m_bPending |= m_bLoops && IsSounding(); // so that it goes on when the camera is back
+		m_bPending |= m_bLoops && m_bPlayed && HasSound(); // a loop goes on afterwards
 		Unload();
 		return REFRESH_DONE;
 	}

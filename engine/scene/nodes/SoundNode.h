@@ -47,6 +47,7 @@ private:
 	bool IsWanted() const;
 	bool HasSound() const { return m_pPlayer || m_nAmbient >= 0; }
 	bool IsShutOut() const;
+	bool WasCutOff() const;
 	void Begin();
 	void Unload();
 	void Restart();
@@ -79,4 +80,5 @@ private:
 	KRVECTOR3 m_vHeardAt;       // the node's position when the sound's was chosen
 	SoundPlayer *m_pPlayer = nullptr;
 	int32_t m_nAmbient = -1;
+	uint32_t m_nStopsAtLoad = 0; // the audio manager's count
 };

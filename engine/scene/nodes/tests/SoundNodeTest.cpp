@@ -63,7 +63,7 @@ TEST_F(SoundNodeTest, RandomSoundsRepeatAfterTheirPauseWhileSomebodyIsNear)
 TEST_F(SoundNodeTest, ALoopGoesOnInItsOwnSceneUntilItIsStopped)
 {
 	KRSceneContainer &cellar = scene.AddScene("cellar", {0, 0, -200}, {100, 100, -100});
-	for (const char *kind : {"loops=1 play=1", "ambient=1 oneshot=0"})
+	for (const char *kind : {"loops=1 play=1 oneshot=0", "ambient=1 oneshot=0"})
 	{
 		SoundNode &generator = AddSound(std::string("sound=am_generator samescene=1 ") + kind);
 		const auto isHeard = [&](float seconds)
@@ -75,6 +75,8 @@ TEST_F(SoundNodeTest, ALoopGoesOnInItsOwnSceneUntilItIsStopped)
 		scene.Look({50, 50, -150}, {0, 0, -150}, &cellar);
 		EXPECT_FALSE(isHeard(0.1f)) << kind;
 		scene.Look({0, 0, 60}, {0, 100, 60});
+		EXPECT_TRUE(isHeard(0.1f)) << kind;
+		gAudioManager->StopAllSounds(false); // as the HOME menu does
 		EXPECT_TRUE(isHeard(0.1f)) << kind;
 		generator.Stop();
 		EXPECT_EQ(CountPlayers(), 0u) << kind;
