@@ -75,7 +75,10 @@ void AddRoom(Site &site, const Room &room)
 	mason.AddFace(Reversed(Lying(0, 0, size.x, size.y, size.z)), room.ceiling, Role::Shell);
 	for (Side side : SIDES)
 	{
-		const Wall wall(mason.Inside(side, size), Upright(0, 0, GetWidth(side, size), size.z), room.walls);
+		Wall wall(mason.Inside(side, size), Upright(0, 0, GetWidth(side, size), size.z), room.walls);
+		for (const Room &other : site.level.rooms)
+			if (&other != &room && other.scene == room.scene)
+				wall.GiveWay(other.box, &other > &room);
 		if (room.dado)
 			wall.AddFoot(PANEL_HEIGHT, 0.03f, {FindSurface("wood"), *room.dado});
 		for (const Opening &hole : wall.GetHoles())

@@ -131,15 +131,19 @@ void CheckRooms(Level &level)
 }
 
 // What is in the wrong scene is not drawn, and falls through the floor.
+void CheckPlace(Level &level, const Placed &thing, const std::string &name, const KRVECTOR3 &position)
+{
+	const auto inHole = [&](const Hole &hole) { return hole.box.Contains(position, TOUCH); };
+	if (level.FindScene(position) != thing.scene && std::ranges::none_of(level.holes, inHole))
+		level.Blame(thing.line, Quoted(name) + " is not within the scene " + Quoted(level.scenes[thing.scene].name));
+}
+
 template <class Things>
-void CheckPlaces(Level &level, const Things &things, std::set<std::string> &names)
+void CheckNamed(Level &level, const Things &things, std::set<std::string> &names)
 {
 	for (const auto &thing : things)
 	{
-		const auto inHole = [&](const Hole &hole) { return hole.box.Contains(thing.position, TOUCH); };
-		if (level.FindScene(thing.position) != thing.scene && std::ranges::none_of(level.holes, inHole))
-			level.Blame(thing.line,
-			            Quoted(thing.name) + " is not within the scene " + Quoted(level.scenes[thing.scene].name));
+		CheckPlace(level, thing, thing.name, thing.position);
 		if (!names.insert(thing.name).second)
 			level.Blame(thing.line, "the name " + Quoted(thing.name) + " is taken");
 	}
@@ -166,11 +170,15 @@ void SettleProps(Level &level)
 void FitTogether(Level &level)
 {
 	CheckRooms(level);
+	if (!level.mistake.empty())
+		return;
 	for (Hole &hole : level.holes)
 		FitHole(level, hole);
 	std::set<std::string> names;
-	CheckPlaces(level, level.lamps, names);
-	CheckPlaces(level, level.nodes, names);
+	CheckNamed(level, level.lamps, names);
+	CheckNamed(level, level.nodes, names);
+	for (const Prop &prop : level.props)
+		CheckPlace(level, prop, prop.model, prop.position);
 	SettleProps(level);
 }
 

@@ -55,13 +55,13 @@ KRVECTOR3 PaintDome(const Weather &weather, const KRVECTOR3 &way, float star)
 	const float height = std::asin(way.z), toSun = Distance(way, weather.toSun);
 	KRVECTOR3 colour = GetAir(weather, height);
 	if (weather.stars && star > 0.997f)
-		colour = Lerp(colour, {1, 1, 1}, (star - 0.997f) * 300 * Step(0.05f, 0.3f, height) * Step(1.1f, 0.7f, height));
+		colour = Lerp(colour, {1, 1, 1}, (star - 0.997f) * 300 * Step(0.05f, 0.3f, height) * Step(0.9f, 0.5f, height));
 
 	// Long clouds on a level high above, whose thick parts are in their own shade
 	const KRVECTOR3 above = TransformDirection(way / (way.z + 0.14f), RotationZ(0.3f));
-	const float thickness = Blobs(above.x, above.y / 3.6f, 0.42f, 4, 403) + 0.6f * (weather.cover - 0.62f);
+	const float thickness = Blobs(above.x, above.y / 2.6f, 0.46f, 4, 403) + 0.6f * (weather.cover - 0.62f);
 	const KRVECTOR3 cloud =
-	    Lerp(weather.cloud, Lerp(weather.cloud, weather.zenith, 0.42f), Step(0.14f, 0.42f, thickness));
+	    Lerp(weather.cloud, Lerp(weather.cloud, weather.zenith, 0.3f), Step(0.14f, 0.42f, thickness));
 	colour = Lerp(colour, cloud, 0.92f * Step(0.0f, 0.2f, thickness) * Step(0.07f, 0.2f, height));
 
 	if (weather.turn != 0 || weather.sunLight == KRVECTOR3{}) // the light would not turn with it

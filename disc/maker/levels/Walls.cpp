@@ -9,6 +9,12 @@ namespace levels
 namespace
 {
 constexpr int ARCH_STONES = 8;
+constexpr float TOUCH = 0.01f;
+
+Opening GetOpening(const Box &box)
+{
+	return {box.low.x, box.low.z, box.GetHigh().x, box.GetHigh().z};
+}
 
 KRVECTOR3 GetArchPoint(const Opening &opening, int joint, float outwards)
 {
@@ -36,16 +42,29 @@ Wall::Wall(const Mason &mason, const Polygon &outline, const Finish &finish)
 {
 	m_Face.wear = Face::Wear::Wall;
 
-	const KRMATRIX toWall = Inverse(mason.GetFrame());
 	for (const Hole &hole : mason.GetSite().level.holes)
-	{
-		const KRVECTOR3 a = TransformPoint(hole.box.low, toWall), b = TransformPoint(hole.box.GetHigh(), toWall);
-		const KRVECTOR3 low = Min(a, b), high = Max(a, b);
-		const Opening opening = {low.x, low.z, high.x, high.z};
-		if (hole.axis != 2 && std::abs(low.y) < 0.01f && opening.IsNear({0, 0, GetWidth(), m_Face.size.y}, -0.01f))
-			m_Holes.push_back(opening);
-	}
+		if (const Box box = ToWall(hole.box); hole.axis != 2 && std::abs(box.low.y) < TOUCH && IsWithin(box))
+			m_Holes.push_back(GetOpening(box));
 	m_Taken = m_Holes;
+}
+
+Box Wall::ToWall(const Box &box) const
+{
+	const KRMATRIX toWall = Inverse(m_Mason.GetFrame());
+	const KRVECTOR3 a = TransformPoint(box.low, toWall), b = TransformPoint(box.GetHigh(), toWall);
+	return {Min(a, b), Max(a, b) - Min(a, b)};
+}
+
+bool Wall::IsWithin(const Box &box) const
+{
+	return GetOpening(box).IsNear({0, TOUCH, GetWidth(), m_Face.size.y - TOUCH}, -TOUCH);
+}
+
+void Wall::GiveWay(const Box &room, bool alsoWhenFlush)
+{
+	const Box box = ToWall(room);
+	if (box.low.y < TOUCH && box.GetHigh().y > (alsoWhenFlush ? -TOUCH : TOUCH) && IsWithin(box))
+		Reserve(GetOpening(box));
 }
 
 bool Wall::IsFree(const Opening &place, float gap) const

@@ -29,6 +29,7 @@ public:
 	const std::vector<Opening> &GetHoles() const { return m_Holes; } // the description's, which lead somewhere
 	bool IsFree(const Opening &place, float gap) const;              // of openings, and of what is built before it
 	void Reserve(const Opening &place) { m_Taken.push_back(place); }
+	void GiveWay(const Box &room, bool alsoWhenFlush); // reserves what a joined room takes of it
 
 	void Recess(const Polygon &outline, float depth, const Finish &back); // cuts a niche; no back for a gate
 	// Runs along the whole wall and a little round its left corner, so that four of them close.
@@ -39,6 +40,9 @@ public:
 	void AddBoard(const Opening &place, float out, const Finish &finish, unsigned sides = Mason::ON_WALL) const;
 
 private:
+	Box ToWall(const Box &box) const; // of one that is square to it
+	bool IsWithin(const Box &box) const;
+
 	Mason m_Mason;
 	Face &m_Face;
 	Finish m_Finish;
