@@ -7,7 +7,7 @@ namespace levels
 
 enum class Quality
 {
-	Draft, // for trying things out: a tenth of the work
+	Draft, // for trying things out: a quarter of the texels, and fewer rays
 	Final
 };
 

@@ -177,8 +177,15 @@ void FitTogether(Level &level)
 	std::set<std::string> names;
 	CheckNamed(level, level.lamps, names);
 	CheckNamed(level, level.nodes, names);
-	for (const Prop &prop : level.props)
-		CheckPlace(level, prop, prop.model, prop.position);
+	for (Prop &prop : level.props)
+	{
+		// A ladder leads through a hatch, and each piece of it is drawn with the scene that it reaches into.
+		const int reached = level.FindScene(prop.position + WORLD_UP * 0.6f);
+		if (prop.model == "ladder" && reached >= 0)
+			prop.scene = reached;
+		else
+			CheckPlace(level, prop, prop.model, prop.position);
+	}
 	SettleProps(level);
 }
 

@@ -197,6 +197,7 @@ struct FlightKey
 {
 	float seconds = 0;
 	KRVECTOR3 eye, target;
+	std::string command = ""; // for the scripts, as the camera passes
 };
 
 // Sun, sky and air. The colours of light are linear, the others are as they are seen.

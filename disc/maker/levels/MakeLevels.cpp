@@ -174,7 +174,8 @@ void PackLevel(DiscWriter &disc, const Level &level, const std::vector<std::file
 			records.push_back({file.filename(), ReadBytes(disc.GetFolder() / file)});
 	WriteDataIndex(disc, level.name, records);
 	if (level.flight.size() > 1)
-		WriteDataIndex(disc, level.name + "Resident", {{"camera.sqb", MakeFlight(level)}});
+		WriteDataIndex(disc, level.name + "Resident",
+		               {{"camera.sqb", MakeFlight(level)}, {"camera.seq", ListFlightCommands(level)}});
 }
 
 void MakeLevel(DiscWriter &disc, const ShapeLibrary &shapes, const std::string &name, Quality quality)

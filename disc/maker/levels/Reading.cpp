@@ -303,7 +303,7 @@ void ReadNode(Line &line)
 void ReadFlight(Line &line)
 {
 	std::vector<FlightKey> &flight = line.level.flight;
-	const FlightKey key = {line.Number(), line.Point(), line.Point()};
+	const FlightKey key = {line.Number(), line.Point(), line.Point(), line.Text("do").value_or("")};
 	if (flight.empty() ? key.seconds != 0 : key.seconds <= flight.back().seconds)
 		line.Blame("the flight's seconds must start at 0 and rise");
 	if (Flat(key.eye) == Flat(key.target))

@@ -193,4 +193,13 @@ std::string MakeFlight(const Level &level)
 	return file.Write();
 }
 
+std::string ListFlightCommands(const Level &level)
+{
+	std::string slot = "0 camera once";
+	for (const FlightKey &key : level.flight)
+		if (!key.command.empty())
+			slot += " " + std::to_string(key.seconds) + " " + key.command;
+	return slot + "\n";
+}
+
 } // namespace levels

@@ -13,6 +13,7 @@ void WriteScenario(DiscWriter &disc, Level &level);
 
 void AddNode(Level &level, const NodeLine &line); // to its scene in the environment
 
-std::string MakeFlight(const Level &level); // the bytes of the clip "camera"
+std::string MakeFlight(const Level &level);         // the bytes of the clip "camera"
+std::string ListFlightCommands(const Level &level); // and the text of its "seq"
 
 } // namespace levels
