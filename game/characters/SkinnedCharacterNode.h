@@ -6,9 +6,13 @@
 #include "game/characters/states/AnimState.h"
 
 class CharacterVoice;
+class GroundVehicleNode;
 class HalvecsAI;
+class PortalNode;
 class Spawner;
 class Team;
+struct CoverPoint;
+struct RoadFollowing;
 
 // Every soldier, enemy and civilian ("character"). The player's hands and a brain drive him through the same body
 // commands; his posture is a state machine of its own (AnimState), and he walks by his animations' root motion.
@@ -19,12 +23,38 @@ public:
 	SkinnedCharacterNode();
 	~SkinnedCharacterNode() override;
 	static SkinnedCharacterNode *From(Node *node); // null for any other node, and for none
+	static CharacterTuning &GetTuning();
+	void Init(const char *name, bool registerName) override;
+	// Shares his looks, his settings and his health; has no weapon, team, brain or voice of the original's.
+	Node *Duplicate(const char *name, const KRVECTOR3 *offset, Node *target) override;
+	void DoInitialBind(); // takes up his pose before the first frame
+
+	// ---- His body in the world (SkinnedCharacterNode.cpp)
+	static constexpr int32_t FIRST_PERSON_BONE = INT32_MIN; // added to a bone's number: it is one of the arms'
+	bool LoadSkinnedMesh(const char *name) override;
+	void SetBodyPart(int32_t part, const char *name); // a CharacterPart; nothing without a skeleton
+	void SetLowerBodyVisible(bool visible);
+	void SetVisible(bool visible, bool = true) override; // always with what he carries
+	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;
+	void RegisterPhysics(ObjectType type) override;
+	RigidBodyState *GetRigidBody(int32_t part) override; // of his rag doll, or null
+	KRMATRIX GetBoneWorldMat(int32_t bone) const override;
+	KRVECTOR3 GetBoneWorldPos(int32_t bone) const { return GetBoneWorldMat(bone).GetPos(); }
+	KRVECTOR3 GetFootPos() const; // of either, by chance
+	float GetBSphereRadius() const override;
+	bool CalculateAveragePointLight(KRVECTOR3 *position, KRCOLORVALUE *color, float *range) override;
+	int32_t GetConsoleVariable(const char *name, Variable *variable) override;
 
 	// ---- Who he is (SkinnedCharacterNode.cpp)
 	bool IsPlayer() const;
 	bool IsHumanPlayer() const { return IsPlayer(); }
 	bool IsNotPlayer() const { return !IsPlayer(); }
 	const CharacterIdentity &GetIdentity() const { return m_Identity; }
+	CharacterIdentity &GetIdentity() { return m_Identity; }
+	bool IsOnPlayerSide() const; // by his team
+	bool IsInPlayerTeam() const;
+	bool IsHostileTo(const CharacterBody &other) const override;
+	uint32_t GetTriggerKind() const override;
 	void SetTeam(int32_t team, int32_t index); // -1 only leaves the old one
 	Team *GetTeam() const { return m_pTeam.Get(); }
 	int32_t GetTeamMember() const { return m_Identity.m_nTeamMember; }
@@ -32,15 +62,96 @@ public:
 	Spawner *GetSpawner() const { return m_pSpawner.Get(); }
 
 	// ---- The frame (SkinnedCharacterNodeFrame.cpp)
+	int32_t Refresh(KRAbsoluteTime now) override;
+	float GetLightIntensity() const { return m_Visibility.m_fLightIntensity; }
 
 	// ---- Movement (SkinnedCharacterNodeMovement.cpp)
+	void CheckPortalCrossing() override;
+	void SetMaxMove(int32_t limit); // MAX_MOVE_WOUNDED makes a badly hurt enemy charge or give up
+	Stance GetStance() const;
+	bool IsGoingProne() const { return m_AnimState.IsGoingProne(); }
+	bool IsMoveBlocked() const { return m_Contacts.m_bMoveBlocked; }
+	const Footing &GetFooting() const { return m_Footing; }
+	void SetFloorTrackTime(float seconds) { m_Footing.m_fFloorTrackTime = seconds; }
 
-	// ---- The view through his eyes, drawing, being seen (SkinnedCharacterNodeView.cpp)
+	// ---- The view through his eyes, and drawing (SkinnedCharacterNodeView.cpp)
+	struct LookedAt
+	{
+		KRVECTOR3 vPoint;         // of a character: his position
+		KRSceneContainer *pScene; // these two are borrowed: use them at once
+		Node *pNode;              // null for terrain
+	};
+	void UponFocus() override { m_View.m_bFocused = true; }
+	void UponUnFocus() override;
+	bool IsFocused() const { return m_View.m_bFocused; }
+	void EnterFirstPersonMode();
+	void EnterMouseLookMode() { SetCameraType(CAMERA_MOUSE_LOOK); }
+	void SetMyGameHintText(const char *text, float seconds) const; // when a view follows him
+	const FirstPersonView &GetView() const { return m_View; }
+	KRMATRIX CalculateFirstPersonMatrix() override;
+	const KRMATRIX &GetFirstPersonMatrix() const override { return m_View.m_matFirstPerson; }
+	KRVECTOR3 GetLookDirection() const { return m_View.m_matFirstPerson.GetRow(1); }
+	KRVECTOR3 GetFirstPersonCameraPos() const override { return m_View.m_vFirstPersonCameraPos; }
+	KRVECTOR3 GetMouseLookCameraPos() const override;
+	KRVECTOR3 GetMouseLookViewVector() const override;
+	std::optional<LookedAt> GetLookAtPoint() const; // nothing in the third person
+
+	bool LoadFirstPersonSKM(const char *sleeves);  // a failure leaves him his old arms
+	bool LoadFirstPersonSKMFile(const char *file); // only a skeleton; a failure leaves him none
+	void SetFirstPersonMesh(std::unique_ptr<SkinnedMultiMesh> arms);
+	SkinnedMultiMesh *GetFirstPersonMesh() const { return m_pFirstPersonMesh.get(); } // null for all but players
+
+	void Render(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
+	void RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
+	bool RenderFirstPersonGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
+
+	// ---- Seeing and being seen, and what the engine tells his brain (SkinnedCharacterNodeSight.cpp)
+	KRVECTOR3 GetHeadPos() const { return GetBoneWorldPos(GetHeadBone()); }
+	KRVECTOR3 GetHeadActualFacing() const;
+	void GetAISightData(KRVECTOR3 &eye, KRVECTOR3 &direction) const override; // along his weapon, if he has one
+	KRMATRIX GetAISightMatrix() const;                                        // its first row is that direction
+	KRVECTOR3 GetSightPoint(SightPoint point) const override;
+	float GetVisibleDistance(bool force) const override;
+	float GetSightClearance() const { return m_fSightClearance; }
+	KRAbsoluteTime GetLastShotTime() const override { return m_Attack.m_tLastShot; }
+	Visibility &GetVisibility() { return m_Visibility; }
+	SentryScan &GetScan() { return m_Scan; }
+	void MakeTrackable(); // on the radar, as what he is to the player
+	void MakeNotTrackable();
+	bool IsFleeing() const;
+
+	void Perceive(const Perception &perception) override;
+	void WarnOfGrenade(KRVECTOR3 position) override;
+	std::optional<KRVECTOR3> GetDestination() const override;
+	void AdjustDestination(KRVECTOR3 point) override;
+	void NotifyGotOffLadder() override;
 
 	// ---- Zoom and night vision (SkinnedCharacterNodeOptics.cpp)
 	bool IsZoomed() const { return m_Optics.m_bZoomed; }
+	void Zoom(bool on);
+	void ChangeZoomLevel(int32_t delta); // in by so many levels, or out by one
+	void InputToggleNightVision();
+	void SetNightVision(bool available);
+	bool IsNightVisionOn() const { return m_Optics.m_bNightVisionOn; }
+	bool HasNightVision() const override { return m_Optics.m_bHasNightVision && IsNightVisionOn(); } // and uses it
 
 	// ---- Ladders, vehicles, cover and roads (SkinnedCharacterNodeMounting.cpp)
+	bool StartGetOnLadder(const char *name);    // false when he is too busy
+	void FinishGetOnLadder(LadderNode &ladder); // at its nearer end
+	void TakeControlOfGroundVehicle(const char *name, int32_t seat);
+	void DetachFrom() override { DetachFrom(true); }
+	void DetachFrom(bool placeAtExit);
+	GroundVehicleNode *GetMyVehicle() const; // the first among his carriers, or null
+	bool IsInVehicle() const override { return GetMyVehicle() != nullptr; }
+	Mounting &GetMounting() { return m_Mounting; }
+	bool CanBeSummoned(const GroundVehicleNode *vehicle) const; // null for any
+	void GiveOrderGoTo();
+	void GiveOrderUseItem(Node *item);
+	const RoadFollowing &GetRoadFollowing() const { return *m_pRoad; } // of a leader
+	CoverPoint *GetCoverPoint() const { return m_pCoverPoint; }        // that he has claimed, or null
+	void SelectCoverPoint(CoverPoint *point);
+	void UnselectCover() { SelectCoverPoint(nullptr); }
+	bool Transport(); // to what he looks at; false when that is nothing
 
 	// ---- Posture, facing and idling (SkinnedCharacterNodePosture.cpp)
 	const AnimStateCharacter &GetAnimState() const { return m_AnimState; }
@@ -112,8 +223,12 @@ private:
 	// SkinnedCharacterNodeFrame.cpp
 
 	// SkinnedCharacterNodeMovement.cpp
+	void TryToMove() override;
 
 	// SkinnedCharacterNodeView.cpp
+
+	// SkinnedCharacterNodeSight.cpp
+	int32_t GetHeadBone() const;
 
 	// SkinnedCharacterNodeMounting.cpp
 
@@ -156,6 +271,9 @@ private:
 	Footing m_Footing;
 	Gait m_Gait;
 	Mounting m_Mounting;
+	Handle<PortalNode> m_pPortal;        // the nearest, whose other side lights him too
+	CoverPoint *m_pCoverPoint = nullptr; // lasts as long as the level
+	std::unique_ptr<RoadFollowing> m_pRoad;
 
 	// His weapons
 	WeaponSlots m_Weapons;
@@ -175,7 +293,9 @@ private:
 	PendingInputs m_Inputs;
 	OrderInputs m_Orders;
 	FirstPersonView m_View;
+	std::unique_ptr<SkinnedMultiMesh> m_pFirstPersonMesh;
 	Optics m_Optics;
+	std::unique_ptr<Node> m_pNightVisionGoggles;
 
 	// His voice
 	std::unique_ptr<CharacterVoice> m_pVoice;

@@ -8,7 +8,6 @@
 #include <cstdint>
 #include <string>
 
-class LadderNode;
 class Node;
 class SkinnedCharacterNode;
 class WeaponNode;
@@ -31,6 +30,45 @@ enum ArmorFlag : uint32_t
 {
 	ARMOR_LIGHT = 0x1, // takes a quarter off a blast
 	ARMOR_HEAVY = 0x2  // halves it
+};
+
+enum CharacterPart : int32_t
+{
+	PART_TORSO,
+	PART_HEAD,
+	PART_LEGS
+};
+
+enum Stance : int32_t
+{
+	STANCE_STANDING = 1, // or sprinting
+	STANCE_CROUCHED,
+	STANCE_PRONE
+};
+
+// The named constants that all characters share
+struct CharacterTuning
+{
+	static CharacterTuning Load();
+
+	float fAccuracyLookSensitivity = 0;
+	float fAccuracyInjuryMultiplier = 0;
+	float fAccuracyMovementCap = 0;
+	float fAccuracyRecoverAI = 0;
+	float fAccuracyRecoverPlayer = 0;
+	float fAccuracyRecoilAffecter = 0;
+	float fAccuracyRecoilInterval = 0;
+	float fCrouchAccuracyBonus = 0;
+	float fSneakAccuracyBonus = 0;
+	float fProneAccuracyBonus = 0;
+	float m_fMagneticAimBlendPercent = 0;
+	float m_fMagneticAimDamping = 0; // what each begins with
+	float m_fMagneticAimDegreeLimit = 0;
+	float fSpeakTakeShotDelay = 0; // seconds with the reticle on somebody
+	float fSpeakYourSisterDelay = 0;
+	float fSpeakYourSisterChance = 0;
+	float fSpeakFlaggingDelay = 0;
+	float fComplyRadius = 0;
 };
 
 // Who he is, from his profile and his spawner
@@ -284,8 +322,12 @@ struct Footing
 	float m_fFloorTrackTime = -1;  // seconds for which he is still put on the floor while idle; -1 for always
 	int32_t m_nFloorMaterial = -1; // chooses the sound of his steps
 	KRVECTOR3 m_vLastPosition;
-	KRVECTOR3 m_vVelocity;
+	KRVECTOR3 m_vVelocity;   // over the last frame
+	KRVECTOR3 m_vRestorePos; // where he last had a floor below him
+	bool m_bInAir = true;    // so a new one lands first
 };
+
+constexpr int32_t MAX_MOVE_WOUNDED = 3; // what a hit in the leg asks for
 
 struct Gait
 {
@@ -296,8 +338,6 @@ struct Gait
 
 struct Mounting
 {
-	Handle<LadderNode> m_pLadder;
-	Handle<LadderNode> m_pLadderPending; // that he is getting on
 	int32_t m_nVehicleSeat = -1;
 	std::array<float, 2> m_afVehicleSeatAim = {};
 };
@@ -323,10 +363,8 @@ struct OrderInputs
 
 struct FirstPersonView
 {
-	KRMATRIX m_matFirstPerson; // rows right, look and up
-	KRMATRIX m_matFirstPersonRoot;
-	KRMATRIX m_matFirstPersonAttach; // of the bone that the weapon hangs on, as last drawn
-	KRMATRIX m_matWeaponHand;
+	KRMATRIX m_matFirstPerson;            // rows right, look and up
+	KRMATRIX m_matFirstPersonAttach;      // of the bone that the weapon hangs on, as last drawn
 	KRVECTOR3 m_vFirstPersonCameraPos;    // in the world
 	KRVECTOR3 m_vFirstPersonCameraOffset; // from his position
 	KRVECTOR3 m_vFloatBoneRestOffset = {0, 0, 35.2519f};
@@ -343,9 +381,8 @@ struct FirstPersonView
 	float m_fCameraBoneFollow = 0.5f; // the share of the drift that moves the eye
 	float m_fFirstPersonBob = 0.05f;  // and the arms
 	float m_fCameraZOffset = 26;      // of the arms' origin below the eye
-	int32_t m_nCameraBone = -1;
-	int32_t m_nHeadBone = -1;
 	int32_t m_nFirstPersonAttachBone = -1;
+	bool m_bFocused = false; // a view follows him
 };
 
 struct Optics
@@ -353,6 +390,7 @@ struct Optics
 	bool m_bZoomed = false;
 	bool m_bRezoomPending = false; // he zooms in again after the reload or change of weapon
 	bool m_bHasNightVision = false;
+	bool m_bNightVisionOn = false;
 	int32_t m_nNightVisionZoom = -1; // its zoom type
 };
 
@@ -363,6 +401,8 @@ struct Visibility
 	bool m_bTrackable = false; // he is on the radar
 	bool m_bReportedToPlayerTeam = false;
 	bool m_bHiddenByTakeDown = false;
+	float m_fLightIntensity = 0; // where he stands
+	KRVECTOR3 m_vLightSourcePos;
 };
 
 struct SpeechSettings
