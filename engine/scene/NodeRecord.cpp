@@ -1,7 +1,7 @@
 #include "engine/scene/Node.h"
 
 #include "engine/files/Chunks.h"
-#include "engine/files/SnapshotStream.h"
+#include "engine/files/SnapshotRecords.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
@@ -107,22 +107,10 @@ void Node::ListCarrier(Chunks &chunks)
 
 void Node::SnapshotSave(bool withHeader)
 {
-	if (!gSnapshot.pWriting)
-		return;
-	Record record = Record::Saving(*gSnapshot.pWriting);
-	if (!withHeader)
-		return ListSnapshot(record);
-
-	const ChunkWriter chunk(*gSnapshot.pWriting, gSnapshot.nObjectChunk);
-	std::string name = GetName();
-	record(FixedText(name, STORED_NAME_SIZE));
-	ListSnapshot(record);
+	SaveSnapshot(GetName(), withHeader, [this](Record &record) { ListSnapshot(record); });
 }
 
 void Node::SnapshotRestart()
 {
-	if (!gSnapshot.pReading)
-		return;
-	Record record = Record::Loading(*gSnapshot.pReading);
-	ListSnapshot(record);
+	LoadSnapshot([this](Record &record) { ListSnapshot(record); });
 }

@@ -4,7 +4,7 @@
 #include "engine/audio/SoundSystem.h"
 #include "engine/files/Chunks.h"
 #include "engine/files/KRStdio.h"
-#include "engine/files/SnapshotStream.h"
+#include "engine/files/SnapshotRecords.h"
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Random.h"
 #include "engine/physics/ProximityManager.h"
@@ -193,20 +193,10 @@ void ListSnapshot(Record &record, KRMilliTime &mapTime)
 
 void HalvecsApp::SnapshotSave(bool withHeader)
 {
-	if (!gSnapshot.pWriting)
-		return;
-	Record record = Record::Saving(*gSnapshot.pWriting);
-	std::optional<ChunkWriter> chunk;
-	if (withHeader)
-	{
-		std::string name = GetName();
-		chunk.emplace(*gSnapshot.pWriting, gSnapshot.nObjectChunk);
-		record(FixedText(name, STORED_NAME_SIZE));
-	}
 	KRMilliTime mapTime;
 	if (gGameData->GetCheckpoint() > FIRST_CHECKPOINT)
 		mapTime = std::max(mapTime, gTimeManager->GetMapTime());
-	ListSnapshot(record, mapTime);
+	SaveSnapshot(GetName(), withHeader, [&](Record &record) { ListSnapshot(record, mapTime); });
 }
 
 void HalvecsApp::SnapshotRestart()

@@ -2,10 +2,9 @@
 
 #include "engine/app/BaseApp.h"
 #include "engine/effects/EmitterNode.h"
-#include "engine/files/Chunks.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/KRBDI.h"
-#include "engine/files/SnapshotStream.h"
+#include "engine/files/SnapshotRecords.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/render/materials/MaterialManager.h"
 #include "engine/scene/cameras/CameraManager.h"
@@ -91,24 +90,12 @@ void HalvecsEnv::ListSnapshot(Record &record)
 
 void HalvecsEnv::SnapshotSave(bool withHeader)
 {
-	if (!gSnapshot.pWriting)
-		return;
-	Record record = Record::Saving(*gSnapshot.pWriting);
-	if (!withHeader)
-		return ListSnapshot(record);
-
-	const ChunkWriter chunk(*gSnapshot.pWriting, gSnapshot.nObjectChunk);
-	std::string name = GetName();
-	record(FixedText(name, STORED_NAME_SIZE));
-	ListSnapshot(record);
+	SaveSnapshot(GetName(), withHeader, [this](Record &record) { ListSnapshot(record); });
 }
 
 void HalvecsEnv::SnapshotRestart()
 {
-	if (!gSnapshot.pReading)
-		return;
-	Record record = Record::Loading(*gSnapshot.pReading);
-	ListSnapshot(record);
+	LoadSnapshot([this](Record &record) { ListSnapshot(record); });
 }
 
 int32_t HalvecsEnv::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)

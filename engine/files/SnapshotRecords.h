@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/files/Chunks.h"
+#include "engine/files/SnapshotStream.h"
+
+#include <optional>
+
+// An object's block of a snapshot. Both take a function that lists its fields to a Record, and do nothing while no
+// snapshot is open.
+
+// The header is a chunk with the object's name, by which the block finds its way back.
+template <class List>
+void SaveSnapshot(std::string name, bool withHeader, List list)
+{
+	static constexpr uint32_t NAME_SIZE = 64;
+	if (!gSnapshot.pWriting)
+		return;
+	Record record = Record::Saving(*gSnapshot.pWriting);
+	std::optional<ChunkWriter> chunk;
+	if (withHeader)
+	{
+		chunk.emplace(*gSnapshot.pWriting, gSnapshot.nObjectChunk);
+		record(FixedText(name, NAME_SIZE));
+	}
+	list(record);
+}
+
+// The header has been read by then.
+template <class List>
+void LoadSnapshot(List list)
+{
+	if (!gSnapshot.pReading)
+		return;
+	Record record = Record::Loading(*gSnapshot.pReading);
+	list(record);
+}
