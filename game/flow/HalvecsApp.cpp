@@ -16,6 +16,7 @@
 #include "game/flow/HalvecsEnv.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/screens/FieldRegistry.h"
+#include "game/screens/HalvecsStartScreen.h"
 #include "game/vehicles/roads/RoadManager.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponManager.h"
@@ -54,6 +55,7 @@ int32_t HalvecsApp::InitApp(const char *commandText)
 	{
 		SetScenario(text.c_str() + found + std::strlen(LOAD_SCENE));
 		m_bSceneFromCommandLine = true;
+		HalvecsStartScreen::m_dwState = HalvecsStartScreen::SERVICES; // who names a level has seen the opening pages
 	}
 
 	if (const int32_t result = BaseApp::InitApp(commandText))

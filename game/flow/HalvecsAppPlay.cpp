@@ -119,6 +119,8 @@ void HalvecsApp::EnterPlay(HALVECS_APP_MODE previous)
 		gTimeManager->SetMapTime(m_tMapTimeAtStart);
 		gGameData->PostAndPlayCheckpointDescription();
 		m_pDossier->SetDossierBindings();
+		if (!GetInputFocus())
+			SetInputFocus(nullptr); // without a soldier the view's bindings go on top, which fly the camera
 	}
 	HoldWorld(false);
 	gpVibration->Pause(false);

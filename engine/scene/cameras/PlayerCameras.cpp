@@ -86,11 +86,11 @@ int32_t FreeCameraNode::Refresh(KRAbsoluteTime now)
 	const float flat = std::cos(m_fLatitude);
 	const KRVECTOR3 view = {std::sin(m_fLongitude) * flat, std::cos(m_fLongitude) * flat, -std::sin(m_fLatitude)};
 	Look(GetEyePosition(), view);
-	const KRVECTOR3 movement = GetMovement();
-	SetPos(GetPos() + movement);
+	SetPos(GetPos() + GetMovement());
+	const bool hasMoved = GetPos() != GetOldMatrix().GetPos();
 	BaseCameraNode::Refresh(now);
 
-	if (movement != KRVECTOR3() && GetScene() && !GetScene()->IsWithinBounds(GetPos())) // it has left through a wall
+	if (hasMoved && GetScene() && !GetScene()->IsWithinBounds(GetPos())) // it has left through a wall
 		SetScene(gEnvironment->GetLevel().GuessScene(GetPos()));
 	return REFRESH_DONE;
 }

@@ -72,6 +72,7 @@ struct NotedApp : FreshStart, HalvecsApp
 	void Start()
 	{
 		ASSERT_EQ(InitApp("some words LoadScene Town"), 0);
+		HalvecsStartScreen::m_dwState = HalvecsStartScreen::LEGAL; // it stays up, and does not go on to that level
 		m_pEnvironment.reset();
 		m_pEnvironment = std::make_unique<NotedWorld>();
 		new NotedField;

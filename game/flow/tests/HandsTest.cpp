@@ -1,5 +1,6 @@
 #include "engine/audio/KRAudioManager.h"
-#include "engine/scene/Node.h"
+#include "engine/foundation/KRMath.h"
+#include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "platform/console/console.h"
@@ -173,4 +174,25 @@ TEST_F(Hands, InPlayTheMouseAimsAndShoots)
 	PushClick(SDL_BUTTON_LEFT, false);
 	Frames(3);
 	EXPECT_EQ(soldier.heard, "imap 1;yaw 6;imap 0;");
+}
+
+TEST_F(Hands, InAMapWithoutASoldierMouseAndKeysFlyTheCamera)
+{
+	Game::Run("app.loadscene(yard)");
+	gCommander->BroadcastCommand(FourCC("Spaw"), "delete", nullptr, 0);
+	Frames(5);
+	ASSERT_EQ(app.GetAppMode(), eHALVECS_PLAY);
+	const KRVECTOR3 start = gCamera->GetPos(), view = gCamera->GetViewVector(), right = gCamera->GetRightVector();
+
+	PushKey(SDL_SCANCODE_W, true);
+	Frames(10);
+	PushKey(SDL_SCANCODE_W, false);
+	Frames(3);
+	const KRVECTOR3 stop = gCamera->GetPos();
+	EXPECT_GT(Dot(stop - start, view), 10);
+
+	PushMouse(0, 0, 100, 0);
+	Frames(3);
+	EXPECT_GT(Dot(gCamera->GetViewVector(), right), 0.03f);
+	EXPECT_EQ(gCamera->GetPos(), stop);
 }
