@@ -13,7 +13,6 @@
 #include "engine/script/TimeManager.h"
 #include "engine/ui/FieldManager.h"
 #include "game/flow/HalvecsEnv.h"
-#include "game/flow/HalvecsViewPort.h"
 #include "platform/console/console.h"
 
 #include <numeric>

@@ -11,7 +11,6 @@
 #include "engine/scene/level/tests/Rooms.h"
 #include "engine/script/TimeManager.h"
 #include "engine/ui/TextField.h"
-#include "game/flow/HalvecsViewPort.h"
 #include "tests/Damage.h"
 
 namespace
