@@ -1,6 +1,7 @@
-// The whole game, frame by frame, while the animated camera makes its round through a map without its soldiers. The
-// round is then flown again with OpenGL's calls made empty, which leaves our own share. To meet every shader for the
-// first time, add MESA_SHADER_CACHE_DISABLE=true.
+// The whole game, frame by frame, while the animated camera makes its round through a map without its soldiers: first
+// in long strides, drawn; then in the game's own steps with OpenGL's calls made empty, which leaves our own share. The
+// processor's times still tell something on a busy machine. To meet every shader for the first time, add
+// MESA_SHADER_CACHE_DISABLE=true.
 //
 //     SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy bench_Flight [map]
 
@@ -15,14 +16,16 @@
 #include "platform/wii/ErrorScreens.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <numeric>
 
 namespace
 {
+constexpr int64_t STRIDE = 150; // milliseconds that are skipped before each drawn frame
+
 // One value for each frame
 struct Series : std::vector<double>
 {
@@ -30,9 +33,15 @@ struct Series : std::vector<double>
 	double GetMost() const { return *std::ranges::max_element(*this); }
 };
 
-struct Round
+// Milliseconds: by the clock on the wall, of all cores together, and of the game's own thread, which compiles shaders
+struct Times
 {
-	Series milliseconds, scenes, nodes, triangles;
+	Series wall, cores, thread;
+};
+
+struct Round : Times
+{
+	Series scenes, nodes, triangles;
 };
 
 size_t gTriangles = 0;
@@ -48,37 +57,47 @@ void CountTriangles()
 	};
 }
 
-double MeasureFrame(HalvecsApp &app)
+double Read(clockid_t clock)
 {
-	const auto start = std::chrono::steady_clock::now();
-	app.MainLoop();
-	return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+	timespec time;
+	clock_gettime(clock, &time);
+	return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-// Milliseconds
-double Load(HalvecsApp &app, const std::string &map)
+void MeasureFrame(HalvecsApp &app, Times &times)
+{
+	const double wall = Read(CLOCK_MONOTONIC), cores = Read(CLOCK_PROCESS_CPUTIME_ID),
+	             thread = Read(CLOCK_THREAD_CPUTIME_ID);
+	app.MainLoop();
+	times.wall.push_back(Read(CLOCK_MONOTONIC) - wall);
+	times.cores.push_back(Read(CLOCK_PROCESS_CPUTIME_ID) - cores);
+	times.thread.push_back(Read(CLOCK_THREAD_CPUTIME_ID) - thread);
+}
+
+// Of the one frame in which it loads
+Times Load(HalvecsApp &app, const std::string &map)
 {
 	gCommander->ParseCommandLine(("app.loadscene(" + map + ")").c_str());
-	double taken = 0;
-	for (int frame = 0; frame < 10 && app.GetAppMode() != eHALVECS_LOADING; ++frame)
-		taken += MeasureFrame(app);
+	Times times;
+	MeasureFrame(app, times);
 	gCommander->BroadcastCommand(FourCC("Spaw"), "delete", nullptr, 0);
-	return taken;
+	return times;
 }
 
-// Empty when the map has no round.
-Round Fly(HalvecsApp &app)
+// Without scenes when the map has no round.
+Round Fly(HalvecsApp &app, int64_t stride)
 {
 	Round round;
 	app.MainLoop();
 	gCommander->ParseCommandLine("mainview.acam()");
-	const double first = MeasureFrame(app);
+	MeasureFrame(app, round);
 	gCommander->ParseCommandLine("gcamera.benchmark(flight)");
 	const Handle<AnimatedCameraNode> camera = dynamic_cast<AnimatedCameraNode *>(gCamera);
 	while (camera && camera.Get()->IsPlaying())
 	{
 		gTriangles = 0;
-		round.milliseconds.push_back(std::max(MeasureFrame(app), round.milliseconds.empty() ? first : 0));
+		ConsoleClock::Advance(stride);
+		MeasureFrame(app, round);
 		const auto &seen = gEnvironment->GetLevel().GetVisibilityList().GetScenes();
 		round.scenes.push_back(double(seen.size()));
 		round.nodes.push_back(0);
@@ -99,20 +118,22 @@ bool Measure(const std::string &map)
 	app.InitGameManagers();
 	CountTriangles();
 
-	const double loading = Load(app, map);
-	const Round round = Fly(app);
-	if (round.milliseconds.empty())
+	const Times loading = Load(app, map);
+	const Round round = Fly(app, STRIDE);
+	if (round.scenes.empty())
 		return false;
-	std::printf("%s is loaded in %.0f ms and has %zu scenes\n", map.c_str(), loading,
-	            gEnvironment->GetLevel().GetScenes().size());
-	std::printf("%.1f frames a second; the longest of %zu took %.1f ms\n", 1000 / round.milliseconds.GetMean(),
-	            round.milliseconds.size(), round.milliseconds.GetMost());
+	std::printf("%s has %zu scenes and is loaded in %.0f ms (%.0f of the game's thread)\n", map.c_str(),
+	            gEnvironment->GetLevel().GetScenes().size(), loading.wall[0], loading.thread[0]);
+	std::printf("%.1f frames a second (a frame takes %.1f ms of the game's thread, %.1f of all cores)\n",
+	            1000 / round.wall.GetMean(), round.thread.GetMean(), round.cores.GetMean());
+	std::printf("the longest frame took %.1f ms (%.1f of the game's thread)\n", round.wall.GetMost(),
+	            round.thread.GetMost());
 	std::printf("drawn on average (at most): %.1f (%.0f) scenes, %.1f (%.0f) nodes, %.0f (%.0f) triangles\n",
 	            round.scenes.GetMean(), round.scenes.GetMost(), round.nodes.GetMean(), round.nodes.GetMost(),
 	            round.triangles.GetMean(), round.triangles.GetMost());
 
 	EmptyOpenGL();
-	std::printf("%.2f ms of a frame are ours\n", Fly(app).milliseconds.GetMean());
+	std::printf("%.2f ms of a frame are ours\n", Fly(app, 0).thread.GetMean());
 	return true;
 }
 } // namespace
