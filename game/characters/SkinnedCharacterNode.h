@@ -5,12 +5,18 @@
 #include "game/characters/SkinnedCharacterState.h"
 #include "game/characters/states/AnimState.h"
 
+#include <span>
+
+class AmmunitionNode;
 class CharacterVoice;
 class GroundVehicleNode;
 class HalvecsAI;
 class PortalNode;
 class Spawner;
 class Team;
+struct CarriedGear;
+struct Combatant;
+struct FireData;
 struct CoverPoint;
 struct RoadFollowing;
 
@@ -206,16 +212,127 @@ public:
 
 	// ---- Weapon slots (SkinnedCharacterNodeWeapons.cpp)
 	WeaponNode *GetEquippedWeapon() const { return m_Weapons.m_pEquippedWeapon.Get(); }
+	WeaponNode *GetWeaponInHand() const { return m_Weapons.m_pWeaponInHand.Get(); }
+	WeaponNode *GetPrimaryWeapon() const { return m_Weapons.m_pPrimaryWeapon.Get(); }
+	WeaponNode *GetSecondaryWeapon() const { return m_Weapons.m_pSecondaryWeapon.Get(); }
+	WeaponNode *GetFragGrenade() const { return m_Weapons.m_pFragGrenade.Get(); }
+	WeaponNode *GetSmokeGrenade() const { return m_Weapons.m_pSmokeGrenade.Get(); }
+	WeaponNode *GetWeapon(WeaponSlot slot) const;
+	WeaponNode *GetPistol() const;            // his secondary weapon, if it is one
+	WeaponSlot GetEquippedWeaponType() const; // SLOT_NONE also for a weapon that is in no slot
+	bool IsWeaponReady() const { return m_Weapons.m_bWeaponReady; }
+
+	void SetPrimaryWeapon(WeaponNode *weapon); // the old one moves to an empty secondary slot. Null empties a slot.
+	void SetSecondaryWeapon(WeaponNode *weapon);
+	void SetFragGrenade(WeaponNode *grenade);
+	void SetSmokeGrenade(WeaponNode *grenade);
+	void PickUpWeapon(WeaponNode &weapon); // deletes one of which he only takes the rounds
+	void DropArbitraryWeapon(WeaponNode *weapon, KRVECTOR3 velocity = {}, KRVECTOR3 spin = {});
+	void DropWeaponOnDeath();
+	Node *GetDroppedWeaponNode() const; // the last, or null
+	bool HasDroppedWeaponOnDeath() const { return m_Death.m_bWeaponDroppedOnDeath; }
+	void ClearWeaponPointer(WeaponNode *weapon); // he forgets it
+	void ClearWeaponOriginatingNodes();
+	void DeleteWeapons();
+	void RestoreWeaponStates(); // as they were at his death; for whoever arms him anew
+
+	// ---- Changing weapons (SkinnedCharacterNodeEquipping.cpp). The starts say whether he has begun.
+	bool CanEquip() const;
+	// With `cycle`, asking for what he holds steps its rate of fire. In a vehicle the fire mode is a seat.
+	bool StartEquipRifle(WeaponSlot slot, int32_t fireMode, bool cycle);
+	bool StartEquipFragGrenade() { return StartEquipGrenade(SLOT_FRAG); } // again: the other way to throw it
+	bool StartEquipSmokeGrenade() { return StartEquipGrenade(SLOT_SMOKE); }
+	bool StartQuickWeaponSwitch();
+	void CycleRateOfFire();                           // of a grenade: the way to throw it
+	void FinishEquip();                               // the animation's "equi": the weapon is in his hand and ready
+	void FinishUnequip();                             // its "uneq": the hand is empty, and free for a ladder
+	void FinishFireModeSwitch();                      // its "swit"
+	void ForceEquippedWeaponSlotNumber(int32_t slot); // a ForcedSlot, without an animation
+	void EquipAribitaryWeapon(WeaponNode *weapon);    // the same for one that he carries
+	void InstantUnequip();                            // he takes it up again when he can
+	void UnEquipItem();                               // only the sound of it
+
+	// ---- Using what is under the reticle (SkinnedCharacterNodeActionKey.cpp)
+	void ActionKey();
 
 	// ---- Firing and accuracy (SkinnedCharacterNodeFiring.cpp)
+	bool CanFireWeapon() const;
+	void StartAttackPrimary(float pressed); // the trigger
+	bool HasTriggerDown() const;
+	void AttackPrimary();  // one shot or throw
+	void FinishReadying(); // the animation's "read": the pin is out
+	void DoMeleeStrike();  // its "mele"
+	bool IsInMeleeRange(const SkinnedCharacterNode &other) const;
+	void AimGun(KRVECTOR3 point); // of his seat
+
+	// From the weapon. Null means the equipped one; a mounted gun names itself.
+	bool FireAgain();
+	void GetFiringData(FireData &data, bool applyRecoil = true, WeaponNode *weapon = nullptr);
+	void AddRecoil(float kick, float lift); // degrees to the right and up
+
+	void AdjustShootingAccuracy(); // once a frame
+	const ShootingAccuracy &GetAccuracy() const { return m_Accuracy; }
+	void SetupWeaponAccuracy(std::span<const float> modifiers, std::span<const uint32_t> weaponCodes);
+	void SetMaxWeaponAccuracy();
+	bool IsSneaking() const { return m_AnimState.GetPosture() & POSTURE_WALK; }
+	void SetMagneticAimTarget(SkinnedCharacterNode *target);
+	SkinnedCharacterNode *GetMagneticAimTarget() const { return m_MagneticAim.m_pMagneticAimTarget.Get(); }
 
 	// ---- Reloading and ammunition (SkinnedCharacterNodeReloading.cpp)
+	void StartReload();
+	void FinishReload();  // the animation's "relo"
+	void PartialReload(); // its "partialreload": one shell
+	const SpareAmmunition &GetAmmunition() const { return m_Ammunition; }
+	SpareAmmunition &GetAmmunition() { return m_Ammunition; }
+	bool HasAmmo() const; // any spare round
+	bool HasFragGrenades() const { return CountGrenades(SLOT_FRAG) > 0; }
+	bool HasSmokeGrenades() const { return CountGrenades(SLOT_SMOKE) > 0; }
+	int32_t CountGrenades(WeaponSlot slot) const; // with the one that is ready to be taken up
+	// In magazines, for the weapons that he has
+	void LoadStartingAmmoClips(int32_t secondary, int32_t primary, int32_t primaryAlt, int32_t frag, int32_t smoke,
+	                           bool onlyRaise);
+	void RefillHalvecAmmo(); // a player's also refills his squad
+	void HandleRefillAmmo(); // with its sound
+	CarriedGear GetCarriedGear() const;
 
 	// ---- Being hit, damage and death (SkinnedCharacterNodeHits.cpp, SkinnedCharacterNodeDamage.cpp)
 	int32_t GetHealth() const { return m_Health.m_nHealth; }
 	bool IsDead() const { return GetHealth() <= DEAD_HEALTH; }
+	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *out) override;
+	void TestForBulletWhiz(KRVECTOR3 from, KRVECTOR3 to, float radius) override;
+	void AddShotStress(float stress) override;
+	float GetShotStress() const { return m_Accuracy.m_fShotStress; }
+	void IndicateDamageEffect(KRVECTOR3 towardsSource, bool tilt); // in the view that follows him
+	void ComputeCodeRecoil(int32_t bone, KRVECTOR3 point, KRVECTOR3 direction);
+	void UpdateCodeRecoil(KRScaledTime now) { m_Flinch.Refresh(now); }
+
+	// Negative damage heals. The cause is a DamageCause; impulse, attacker and ammunition may be null.
+	void TakeDamage(float damage, uint32_t cause, KRVECTOR3 point, const KRVECTOR3 *impulse, int32_t bone,
+	                SkinnedCharacterNode *attacker, AmmunitionNode *ammunition);
+	void TakeDamage(float damage, uint32_t cause, KRVECTOR3 point, const KRVECTOR3 *impulse, int32_t bone,
+	                bool) override;
+	void SetHealthLevel(int32_t level, uint32_t cause = DAMAGE_SCRIPT);
+	void BeAGod(bool on) { m_Health.m_bGodMode = on; }
+	bool IsAGod() const { return m_Health.m_bGodMode; }
+	bool RagDoll(bool active);
+	void ApplyExplosionForce(const ShockWaveInfo &blast, float distance) override; // on his rag doll
+	static KRVECTOR3 CalcRagdollForce(const ShockWaveInfo &blast, float distance);
+	void DoneDying() override;
+	void Resurrect(); // without weapons
+
+	void ScoredAKill(KRAbsoluteTime when);
+	void DoRestrained(SkinnedCharacterNode *restrainer);             // may be null
+	bool HasBeenRestrained() const { return m_Death.m_bRestrained; } // a high-value target, and credited
+	Combatant AsCombatant() const;                                   // for the statistics
 
 	// ---- Speech (SkinnedCharacterNodeSpeech.cpp)
+	void Speak(const char *line, bool radio = false); // of a team's brains only one speaks in two seconds
+	CharacterVoice &GetVoice() const { return *m_pVoice; }
+	void SetVoice(const char *name);
+	int32_t PlaySound(const char *name, bool onRemote = false); // the sound's id, or -1
+	void SetFacialExpression(int32_t slot, bool loop);
+	void ClearFacialExpression();
 
 private:
 	// SkinnedCharacterNode.cpp
@@ -244,6 +361,9 @@ private:
 	// SkinnedCharacterNodeScript.cpp
 
 	// SkinnedCharacterNodeWeapons.cpp
+
+	// SkinnedCharacterNodeEquipping.cpp
+	bool StartEquipGrenade(WeaponSlot slot);
 
 	// SkinnedCharacterNodeFiring.cpp
 

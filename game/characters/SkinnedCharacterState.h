@@ -3,6 +3,7 @@
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/foundation/KRTypes.h"
+#include "game/characters/Health.h"
 
 #include <array>
 #include <cstdint>
@@ -15,9 +16,6 @@ class WeaponNode;
 // What a character is made of, grouped by who writes it. Angles are degrees and offsets lie in his own frame, unless
 // said otherwise; a time of -1 means "none".
 
-constexpr int32_t FULL_HEALTH = 100;
-constexpr int32_t DEAD_HEALTH = -100; // between this and 0 he is down, and can be saved
-
 enum CharacterFlag : uint32_t
 {
 	CHARACTER_PLAYER = 0x1,
@@ -28,8 +26,10 @@ enum CharacterFlag : uint32_t
 
 enum ArmorFlag : uint32_t
 {
-	ARMOR_LIGHT = 0x1, // takes a quarter off a blast
-	ARMOR_HEAVY = 0x2  // halves it
+	ARMOR_LIGHT = 0x1,  // takes a quarter off a blast and a hit below the neck
+	ARMOR_HEAVY = 0x2,  // halves them
+	ARMOR_HELMET = 0x4, // the same for the head
+	ARMOR_HEAVY_HELMET = 0x8
 };
 
 enum CharacterPart : int32_t
@@ -132,6 +132,10 @@ struct HitFlinch
 	};
 	using Angles = std::array<float, ANGLES>;
 
+	bool IsRunning() const { return m_tCodeRecoilPhase != KRScaledTime(-1); }
+	void Kick(const Angles &change, KRScaledTime now); // from where it is
+	void Refresh(KRScaledTime now);                    // nothing while none runs
+
 	float m_fCodeRecoilKickTime = 0.07f; // seconds
 	float m_fCodeRecoilReturnTime = 0.15f;
 	Angles m_afCodeRecoil = {};
@@ -152,6 +156,25 @@ struct DamageTilt
 
 // ---- Weapons
 
+enum WeaponSlot : int32_t
+{
+	SLOT_NONE = -1,
+	SLOT_PRIMARY,
+	SLOT_SECONDARY,
+	SLOT_FRAG,
+	SLOT_SMOKE
+};
+
+// How ForceEquippedWeaponSlotNumber and scripts count them
+enum ForcedSlot : int32_t
+{
+	FORCE_PRIMARY = 1,
+	FORCE_SECONDARY,
+	FORCE_FRAG,
+	FORCE_SMOKE,
+	FORCE_LAUNCHER // the primary weapon in its second fire mode
+};
+
 struct WeaponSlots
 {
 	Handle<WeaponNode> m_pPrimaryWeapon;
@@ -169,6 +192,11 @@ struct WeaponSlots
 struct SpareAmmunition
 {
 	static constexpr size_t TYPES = 22;
+
+	// A type that does not exist has no rounds, and keeps none.
+	int32_t Get(int32_t type) const { return static_cast<size_t>(type) < TYPES ? m_anAmmo[type] : 0; }
+	void Set(int32_t type, int32_t rounds);
+	void Add(int32_t type, int32_t rounds, int32_t most = INT32_MAX);
 
 	std::array<int32_t, TYPES> m_anAmmo = {};
 	bool m_bUnlimitedAmmo = false;

@@ -14,6 +14,7 @@
 class CheckpointNode;
 class FieldList;
 class KRFile;
+class SkinnedCharacterNode;
 struct Combatant;
 struct Shot;
 struct VehicleKill;
@@ -114,6 +115,9 @@ public:
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 	// Counting (GameDataScoring.cpp)
+	// Blasts and blows count the victim as armed, for they cannot choose.
+	void ScoreShot(const SkinnedCharacterNode &shooter, const SkinnedCharacterNode &victim, int32_t healthBefore,
+	               int32_t healthAfter, bool armed = true);
 	void ScoreShot(const Shot &shot);
 	void ScoreShot(const VehicleKill &kill);
 	void CaptureHVT(int32_t hvt, int32_t player, const char *name, int32_t points);

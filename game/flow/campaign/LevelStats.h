@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/characters/Health.h"
 #include "game/flow/campaign/Campaign.h"
 #include "game/flow/campaign/Medals.h"
 
@@ -27,7 +28,6 @@ enum Rank : int32_t
 	RANK_SERGEANT
 };
 
-constexpr int32_t FULL_HEALTH = 100;
 constexpr int32_t NO_HVT = -1;    // high-value targets have numbers
 constexpr int32_t MOST_HVTS = 32; // the screens know five
 constexpr float BEST_RATING = 250;
