@@ -443,10 +443,18 @@ TEST(Skeleton, RefusesLyingTextsWithOneLine)
 
 TEST(Skeleton, SurvivesDamage)
 {
-	GltfFile small = MakeSkeleton();
+	GltfFile small; // for each of its bytes is tried
+	small.joints = {{"hip", -1, {0, 0, 40}, {}}, {"head", 0, {}, {}}};
 	small.clips = {{"walk", {{0, {{0, 0.1f}, {{}, {1, 2, 3}}}, {{0}, {{}}}}}}};
-	const std::pair<const char *, std::string> files[] = {{"skm", small.Write()}, {"cob", COB}, {"seq", SEQ}};
+	const std::pair<const char *, std::string> files[] = {
+	    {"skm", small.Write()},
+	    {"cob", "bone 0 hip legs 5 5 5 0 0 1\nbone 1 head torso bend 1 head 1\nbone 2 float ground"},
+	    {"seq", "33 walk loop move 0 -60 0 0.05 foot(1)\nface 5 walk\nidle 1 base walk transition walk"}};
 	ModelAssets assets;
+	for (const auto &[kind, good] : files)
+		assets.Overwrite(kind, "puppet", good);
+	ASSERT_TRUE(SkinnedMultiMesh().LoadSkinnedMesh("puppet"));
+
 	for (const auto &[kind, good] : files)
 	{
 		const auto load = [&](const std::string &bytes)
