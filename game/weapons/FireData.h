@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/foundation/KRTypes.h"
+
+#include <cstdint>
+
+class KRSceneContainer;
+class SkinnedCharacterNode;
+class WeaponNode;
+
+// Where one shot starts and goes. The weapon's holder fills it anew for each.
+struct FireData
+{
+	KRMATRIX launchMatrix; // how a grenade or a rocket lies as it leaves; its position does not count
+	KRVECTOR3 vTarget;     // handed to the projectile, which takes it for its spin
+	KRVECTOR3 vLaunchPos;
+	KRVECTOR3 vVelocity;
+	KRMATRIX muzzleMatrix;              // for the emitters and the empty effect
+	KRSceneContainer *pScene = nullptr; // of the projectiles; null for the weapon's
+	SkinnedCharacterNode *pShooter = nullptr;
+	uint32_t dwSideMask = 0; // of his team
+};
+
+// What holds a weapon and is no character: a ground vehicle or an aircraft. Its guns fire on by themselves.
+class GunPlatform
+{
+public:
+	virtual void GetFiringData(FireData &shot, WeaponNode &gun) = 0;
+	virtual void AddRecoil(const SkinnedCharacterNode &, float, float) {} // to the gun of this gunner
+
+protected:
+	~GunPlatform() = default;
+};

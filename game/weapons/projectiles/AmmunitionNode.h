@@ -1,0 +1,69 @@
+#pragma once
+
+#include "engine/mesh/MeshNode.h"
+#include "game/weapons/AmmoManager.h"
+
+#include <optional>
+
+class SkinnedCharacterNode;
+
+// A projectile ("ammunition"), as it stands a bullet. Whoever launches one takes it from the AmmoManager, gives it its
+// thrower, its firing node (the originating node), its lifetime, place and scene, and calls Startup. When it is spent
+// it goes back and flies again under another name, so nobody keeps one.
+class AmmunitionNode : public MeshNode
+{
+public:
+	AmmunitionNode();
+	static AmmunitionNode *From(Node *node); // null for any other node, and for none
+	void Init(const char *name, bool registerName) override;
+	Node *Duplicate(const char *name, const KRVECTOR3 *offset, Node *target) override;
+
+	// What it is
+	void LoadAmmoData(int32_t typeIndex);
+	int32_t GetAmmoType() const { return m_nType; }
+	const AmmoTypeData &GetTypeData() const { return gAmmoManager->GetAmmoTypeData(m_nType); }
+	SkinnedCharacterNode *GetThrower() const; // who fired it; null for nobody, and once he is gone
+	void SetThrower(SkinnedCharacterNode *thrower);
+	void SetLifetime(float seconds) { m_fLifetime = seconds; } // for its next launch
+	bool MadeTheKill() const { return m_bMadeTheKill; }
+	void SetMadeTheKill(bool made) { m_bMadeTheKill = made; }
+
+	// Its flight. The slot is that of a character whom it passes through, -1 for none.
+	virtual void Startup(const KRMATRIX &launch, KRVECTOR3 velocity, KRVECTOR3 spin, int32_t ignoreSlot,
+	                     KRAbsoluteTime now);
+	virtual void Detonate(KRVECTOR3, KRVECTOR3) {} // there, on a surface with this normal
+	virtual void ShutDown();                       // its next refresh retires it
+	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *impulse) override;
+	void SetPos(KRVECTOR3 position, bool movePhysics = true) override;
+
+	// The frame
+	bool NeedRefresh() const override { return m_tExpires || MeshNode::NeedRefresh(); }
+	int32_t Refresh(KRAbsoluteTime now) override;
+	void Render(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
+
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+
+protected:
+	void BeginFlight(KRVECTOR3 velocity, KRAbsoluteTime now);
+	void EnterPhysics(int32_t ignoreSlot); // once it has a slot
+	virtual void Expire() { Retire(); }    // its lifetime is over
+	bool IsShutDown() const { return m_bShutdownPending; }
+	void StartEffect(const EffectRef &effect, const KRMATRIX &place, Node *carrier = nullptr);
+	void StartSurfaceEffect(const KRMATRIX &place); // of the material that the last sweep hit
+
+	KRVECTOR3 m_vLaunchVelocity;
+
+private:
+	void Retire();
+	void HitNode(Node &other, KRVECTOR3 point, const KRMATRIX &place);
+	void StartMaterialEffects(const Node *other, const KRMATRIX &place);
+
+	int32_t m_nType = AMMO_NONE;
+	Handle<Node> m_pThrower;
+	float m_fLifetime = 0;
+	std::optional<KRAbsoluteTime> m_tExpires; // while it flies
+	uint32_t m_nRenders = 0;                  // since the launch
+	bool m_bFlightEffectPending = false;
+	bool m_bMadeTheKill = false;
+	bool m_bShutdownPending = false;
+};
