@@ -70,13 +70,3 @@ enum AmmoType : int32_t
 	AMMO_MORTAR,
 	AMMO_TYPES
 };
-
-// What TakeDamage is told of the cause.
-enum DamageKind : uint32_t
-{
-	DAMAGE_MELEE = 3,
-	DAMAGE_MISSILE = 4,
-	DAMAGE_BULLET = 5,
-	DAMAGE_GRENADE = 6,
-	DAMAGE_ROCKET = 7 // the hit itself: its blast is a grenade's
-};
