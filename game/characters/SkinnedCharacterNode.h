@@ -206,6 +206,35 @@ public:
 	void InputTakeControlOfGroundVehicle(const char *name, int32_t seat);
 
 	// ---- Orders and menus (SkinnedCharacterNodeOrders.cpp)
+	void InputSelectTeammate(float pressed, int32_t slot);
+	void InputSelectTeam(float pressed);
+	// To the selected mates; a place is what he looks at, a door or an enemy what is under the reticle.
+	void InputOrderDoubleColumn();
+	void InputOrderSingleColumn();
+	void InputOrderFlank();
+	void InputOrderFrag();
+	void InputOrderSmoke();
+	void InputOrderCoverFire();
+	void InputOrderSuppressFire();
+	void InputOrderHoldFire();
+	void InputOrderOpenFire();
+	void InputOrderHoldPosition();
+	void InputOrderGoTo() { GiveOrderGoTo(); }
+	void InputOrderToggleFiring();
+	void InputOrderToggleFollowing();
+	void InputOrderTakeDown();
+	void InputOrderTakeDownFrag();
+	void InputOrderTargetEnemy();
+	void InputOrderCorpsman();
+	void InputOrderHalvecSniper();
+
+	// A press opens a menu, a release closes it with its choice.
+	void InputContextMenu(float pressed);
+	void InputAcceptContextMenu(float pressed);
+	void InputTeamRadialMenu(float pressed);
+	void InputToggleTeamRadialMenu(float pressed);
+	void InputWeaponRadialMenu(float pressed);
+	void InputReticleOverCharacter(const char *name); // from the view; null for nobody
 
 	// ---- Scripts (SkinnedCharacterNodeScript.cpp)
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;

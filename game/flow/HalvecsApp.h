@@ -3,6 +3,7 @@
 #include "engine/app/BaseApp.h"
 #include "game/flow/AppMode.h"
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <string>
@@ -22,6 +23,8 @@ class ObstacleManager;
 class PathManager;
 class ProximityManager;
 class RoadManager;
+class SkinnedCharacterNode;
+class Team;
 class WeaponManager;
 class ZoomManager;
 enum RestartMode : int32_t;
@@ -75,6 +78,25 @@ public:
 	void ContinueSavedGame(); // from the loader, when the map's nodes are there; nothing for a new game
 	void SnapshotSave(bool withHeader) override;
 	void SnapshotRestart() override;
+
+	// Sides and players (HalvecsAppTeams.cpp). Who is not there is null.
+	static constexpr int32_t PLAYER_SLOTS = 16;
+	static constexpr int32_t ANY_PLAYER_SLOT = -1;
+	void InitTeams(); // empties them and the players' slots
+	Team *GetTeamByID(uint32_t index) const;
+	Team &GetLocalTeam() const; // the player's squad
+	// For SkinnedCharacterNode::SetTeam. Null, and a slot of -1, for a team that is full or does not exist.
+	Team *AddTeamMember(int32_t team, int32_t wantedSlot, SkinnedCharacterNode *character, int32_t *slot);
+	int32_t AddPlayer(SkinnedCharacterNode *character, int32_t slot); // the slot, or -1
+	void RemovePlayer(const SkinnedCharacterNode *character);
+	SkinnedCharacterNode *GetPlayerByID(int32_t slot) const;
+	SkinnedCharacterNode *GetLocalPlayer() const { return GetPlayerByID(0); }
+	void RemoveMagneticAimTarget(const SkinnedCharacterNode *character);
+	// A second remote may join, and take the place of the squad's last mate.
+	SkinnedCharacterNode *GetActiveSquadmate() const { return m_pActiveSquadmate.Get(); }
+	bool IsActiveSquadmate(const SkinnedCharacterNode *character) const; // and the second remote has joined
+	void SecondaryJoin(bool join);
+	void SquadmateDown();
 
 	// The player's view (HalvecsAppViews.cpp). It lives from loading until play is left, and is the only one: every
 	// index finds it.
@@ -185,6 +207,10 @@ private:
 	std::unique_ptr<PathManager> m_pPathManager;
 	std::unique_ptr<RoadManager> m_pRoadManager;
 	std::unique_ptr<ZoomManager> m_pZoomManager;
+
+	std::unique_ptr<Team[]> m_aTeams;
+	std::array<Handle<SkinnedCharacterNode>, PLAYER_SLOTS> m_apPlayers;
+	Handle<SkinnedCharacterNode> m_pActiveSquadmate;
 
 	HALVECS_APP_MODE m_nMode = eHALVECS_STARTING_UP;
 	HALVECS_APP_MODE m_nPendingMode = eHALVECS_STARTING_UP;
