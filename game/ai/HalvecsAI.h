@@ -1,0 +1,235 @@
+#pragma once
+
+#include "game/ai/HalvecsAIState.h"
+#include "game/ai/squads/Psyche.h"
+
+#include <memory>
+#include <span>
+
+class LadderNode;
+class Tactic;
+class Team;
+class Variable;
+class WeaponNode;
+struct AITuning;
+struct Perception;
+
+// What the squad's panel shows of a member
+enum HUDState : int32_t
+{
+	HUD_STATE_NONE = 0,
+	HUD_STATE_COLUMN = 1,
+	HUD_STATE_SECOND_COLUMN = 2,
+	HUD_STATE_TAKING_DOWN = 3,
+	HUD_STATE_FLANKING = 4,
+	HUD_STATE_GOING_TO = 5,
+	HUD_STATE_CLOSED_FORMATION = 6,
+	HUD_STATE_OPEN_FORMATION = 7,
+	HUD_STATE_HOLDING_FIRE = 8,
+	HUD_STATE_FIRING = 9,
+	HUD_STATE_SUPPRESSING = 10,
+	HUD_STATE_COVERING = 11,
+	HUD_STATE_RESTRAINING = 12,
+	HUD_STATE_TARGETING = 13,
+	HUD_STATE_ON_LADDER = 15,
+	HUD_STATE_DOWN = 16,
+	HUD_STATE_AT_GUN = 19,
+	HUD_STATE_STACKING = 21,
+	HUD_STATE_STACKED = 22,
+	HUD_STATE_DEAD = 24
+};
+
+// The brain of one character whom no player steers. It knows what he has noticed and what he was ordered, runs one
+// tactic at a time, and drives him by the same body commands as a player's hands. It walks him in every frame, but
+// thinks only when the AI manager, which owns it, gives it a turn.
+class HalvecsAI : public Mortal
+{
+public:
+	// ---- Its life, thinking and tactics (HalvecsAI.cpp)
+	HalvecsAI();
+	~HalvecsAI();
+	void SetCharacter(SkinnedCharacterNode &character); // once, before anything else
+	SkinnedCharacterNode &GetCharacter() const { return *m_pCharacter; }
+	bool IsActive() const { return m_bActive; }
+	void Deactivate() { m_bActive = false; } // for good
+
+	bool Refresh(KRAbsoluteTime now);                // one think; false when he cannot
+	KRAbsoluteTime GetNow() const { return m_tNow; } // of the last think that has ended
+
+	Tactic *GetTactic() const { return m_pTactic.get(); } // null for none
+	uint32_t GetTacticType() const;                       // 0 for none
+	void DecideTactic(KRAbsoluteTime now);
+	void ForceTactic(uint32_t code); // at once; an unknown code leaves him none
+	uint32_t GetWantedTactic() const { return m_Choice.m_dwWantedTactic; }
+	void SetWantedTactic(uint32_t code) { m_Choice.m_dwWantedTactic = code; } // for the next think
+	void DemandTactic(uint32_t code);                                         // which does not ask the present one
+	uint32_t GetPrevTactic() const { return m_Choice.m_dwPrevTactic; }
+	TacticChoice &GetTacticChoice() { return m_Choice; }
+
+	// ---- Whom he knows of (HalvecsAITargets.cpp). A slot is TargetList::NONE for nobody.
+	// A sighting adds to his surity; anything else raises it to the amount. The position is the stimulus's.
+	int32_t SenseTarget(SkinnedCharacterNode &other, KRAbsoluteTime time, float amount,
+	                    std::optional<KRVECTOR3> position = {}, bool knownOnly = false, bool seen = false);
+	void Perceive(const Perception &perception); // from the proximity manager
+	void WarnOfGrenade(KRVECTOR3 position);
+	void UpdateTargetList(KRAbsoluteTime now);
+	int32_t AddTarget(SkinnedCharacterNode &other, float surity);
+	void RemoveTargetNode(const Node *node);
+	void SetSawMeFirst(SkinnedCharacterNode &other, SawFirst who);
+	SawFirst GetSawMeFirst(const SkinnedCharacterNode &other) const;
+
+	int32_t GetTarget(const Node *node) const;
+	AITarget *GetTargetByID(int32_t slot); // null for a free one
+	std::span<AITarget> GetTargets() { return std::span(m_Targets.m_aTargets).first(m_Targets.m_lTargetSlots); }
+	std::span<const AITarget> GetTargets() const { return const_cast<HalvecsAI *>(this)->GetTargets(); } // with gaps
+	int32_t GetNumTargets() const;
+	bool IsTargetConfirmed() const { return m_Targets.m_bTargetConfirmed; }
+	AITarget *GetHighestSurityTarget();
+	AITarget *GetNearestTargetThatCanSeeMe();
+	bool HasTargetsAboveSurity(float level, const AITarget *except = nullptr, bool hostileOnly = false) const;
+	bool HasTargetsInCoverArc() const;
+	float GetDistanceToClosestEnemy() const; // 100,000,000 without one
+	bool AimTargetIsTargetingMe() const;
+	WeaponNode *GetNearestDiscardedWeapon() const;
+
+	Senses &GetSenses() { return m_Senses; }
+	const Senses &GetSenses() const { return m_Senses; }
+	void SetSightDistance(float distance) { m_Senses.m_fSightDistance = distance; }
+	void SetDeaf(bool deaf) { m_Senses.m_bDeaf = deaf; }
+	bool IsFriendlyInLineOfFire() const { return m_Senses.m_bFriendlyInLineOfFire; }
+	bool IsGrenadeNearby() const { return m_Senses.m_bGrenadeNearby; }
+	KRVECTOR3 GetGrenadePos() const { return m_Senses.m_vGrenadePos; }
+
+	// ---- Aiming and firing (HalvecsAIFiring.cpp)
+	AITarget *GetAimTarget() { return GetTargetByID(m_Targets.m_lAimSlot); } // null for none; else it has a node
+	const AITarget *GetAimTarget() const { return const_cast<HalvecsAI *>(this)->GetAimTarget(); }
+	SkinnedCharacterNode *GetAimCharacter() const; // null for none
+	void SetAimTarget(int32_t slot) { m_Targets.m_lAimSlot = slot; }
+	KRVECTOR3 GetTargetPos() const; // of the part that he aims at; only with an aim target
+	// Prefers those within so many degrees of a direction. The best one's slot, which he need not have taken.
+	int32_t ChooseAimTarget(std::optional<KRVECTOR3> facing = {}, float maxAngle = 0);
+	void ChooseROF();
+	void ChooseAimWeapon();
+	bool DecideAttackAimTarget() const;
+	bool AttackAimTarget(KRAbsoluteTime now); // true when his aim was on the target
+	bool CanFireRPG() const;
+	void LookAtAimTarget(LookPriority priority = LOOK_WITH_TORSO);
+	void ReloadCurrentWeaponIfNeeded(KRAbsoluteTime now, bool early); // early: at half a magazine
+	void ReleaseTrigger();                                            // if he holds it
+	Gunnery &GetGunnery() { return m_Gunnery; }
+
+	// ---- Walking (HalvecsAIMovement.cpp; the plans in HalvecsAIPath.cpp)
+	// The destination that he has settled on, or the given one when he refuses: as within 300 ms of the last. The
+	// flags are PathFlags; the scene may be null.
+	KRVECTOR3 SetDestination(KRVECTOR3 destination, int32_t space, bool plan = true, uint32_t flags = 0);
+	KRVECTOR3 SetDestination(KRVECTOR3 destination, KRSceneContainer *scene, bool plan = true, uint32_t flags = 0);
+	void AllowReplan() { m_Walk.m_tNextReplan = {}; } // at once
+	void InsertImmediateDestination(KRVECTOR3 point); // a detour
+	KRVECTOR3 ShortenPath(float distance);            // the new destination
+	void AdjustDestination(KRVECTOR3 point);          // which counts as reached
+	void StopMovingToDestination();                   // not on a ladder
+	void RefreshMovement(KRAbsoluteTime now);
+	void Move(MoveCode code);
+	void ArrivedAtIntermediatePoint();
+	void NotifyGotOffLadder();
+
+	bool IsMovingToDestination() const { return m_Walk.m_bMovingToDestination; }
+	bool IsOnFinalLeg() const { return m_Walk.m_bOnFinalLeg; }
+	KRVECTOR3 GetDestination() const { return m_Walk.m_vDestination; }
+	KRVECTOR3 GetPathPointPos() const { return m_Walk.m_vPathPointPos; }
+	bool IsGoingAroundVehicle() const;
+	bool IsGoingUpLadder() const;
+	LadderNode *GetLadderOnPath() const; // the next, or null
+	Walk &GetWalk() { return m_Walk; }
+	const Walk &GetWalk() const { return m_Walk; }
+	int32_t GetSpaceID() const { return m_Spaces.m_lSpaceID; }
+	int32_t GetDestSpaceID() const { return m_Spaces.m_lDestSpaceID; }
+	const PathStatistics &GetPathStatistics() const { return m_PathStatistics; }
+
+	// ---- Looking and turning (HalvecsAIFacing.cpp). A step of 0 seconds has no limit.
+	void SetLookAt(std::optional<KRVECTOR3> point, LookPriority priority = LOOK_WITH_TORSO); // none: where he walks
+	void SetLookInDirection(KRVECTOR3 direction, LookPriority priority = LOOK_WITH_TORSO);
+	void MasterControlLookAt(KRVECTOR3 point, LookPriority priority);
+	bool DoTeamMemberFace(KRAbsoluteTime now); // true while he looks at the mate
+	bool IsLookingAtTarget() const { return m_Gaze.m_bLookingAtTarget; }
+	const LookRequest &GetLook() const { return m_Gaze.m_Request; }
+	MoveCode SetOrientation(const LookRequest &look, std::optional<KRVECTOR3> moveTo, float seconds);
+	void DoYaw(float angle, float seconds);
+	void SetUpperBodyRotation(float target, float seconds);
+	float TurnHeadYaw(float angle, float side) const; // the head's share of a turn
+
+	// ---- Orders (HalvecsAIOrders.cpp). His tactic carries them out at his next think.
+	OrderAnswer OrderGoTo(KRVECTOR3 position, KRSceneContainer *scene);
+	// These three read the node and the normal that the order's ray has left in gCollisionData.
+	OrderAnswer OrderCover(KRVECTOR3 position, KRSceneContainer *scene);
+	OrderAnswer OrderSuppress(KRVECTOR3 position, KRSceneContainer *scene);
+	OrderAnswer OrderGrenade(KRVECTOR3 position, KRSceneContainer *scene, bool smoke);
+	OrderAnswer OrderFlank(KRVECTOR3 position, KRSceneContainer *scene);
+	OrderAnswer OrderRestrain(SkinnedCharacterNode &prisoner);
+	OrderAnswer OrderHold();
+	OrderAnswer OrderTakeDown();
+	OrderAnswer OrderTarget(Node *node); // a character, or a vehicle with one in it
+	OrderAnswer OrderToggleFiring();
+	OrderAnswer OrderToggleFollowing();
+	void ClearFormationOrders();
+	void RestorePrevOrders(); // with their position and scene
+	void SetFiring(bool allowed);
+	void SetFollowing(bool following);
+
+	bool HasOrder(uint32_t anyOf) const { return m_Orders.m_dwOrders & anyOf; }
+	uint32_t GetOrderWord() const { return m_Orders.m_dwOrders; }
+	void ChangeOrders(uint32_t clear, uint32_t set) { m_Orders.m_dwOrders = (m_Orders.m_dwOrders & ~clear) | set; }
+	KRVECTOR3 GetOrderPos() const { return m_Orders.m_vOrderPos; }
+	KRSceneContainer *GetOrderScene() const { return m_Orders.m_pOrderScene.Get(); }
+	Node *GetOrderTarget() const { return m_Orders.m_pOrderTarget.Get(); }
+	void SetOrderPlace(KRVECTOR3 position, KRSceneContainer *scene);
+	Orders &GetOrders() { return m_Orders; }
+	HUDState GetHUDActionState() const;
+	HUDState GetHUDMovementState() const;
+
+	// ---- How he feels, and what he says (HalvecsAIPsyche.cpp)
+	float GetMorale() const { return m_Morale.GetValue(); }
+	float GetDiscipline() const { return m_Discipline.GetValue(); }
+	PsycheModelTrait &GetMoraleTrait() { return m_Morale; }
+	PsycheModelTrait &GetDisciplineTrait() { return m_Discipline; }
+	float GetStressThreshold() const { return m_Nerves.m_fStressThreshold; }
+	bool IsInCover() const { return m_Nerves.m_bInCover; }
+	void SetInCover(bool inCover) { m_Nerves.m_bInCover = inCover; }
+	KRAbsoluteTime GetLastSettled() const { return m_Nerves.m_tLastSettled; }
+	void SetLastSettled(KRAbsoluteTime time) { m_Nerves.m_tLastSettled = time; }
+	void HandleAffecter(const char *name, float scale = 1);
+	bool CanBeMotivated() const;
+	void Motivate();
+	bool CanComply() const;
+	void Comply();
+	void Restrain();
+	void NotifyWasHit();
+	void TalkAboutBeingShot(const SkinnedCharacterNode &shooter);
+	void KilledEnemy(const SkinnedCharacterNode &victim);
+	void ReactToBeingPinned();
+	void DetermineFacialExpression();
+
+	// ---- Scripts, by way of his character (HalvecsAIScript.cpp)
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result);
+
+private:
+	// HalvecsAI.cpp
+
+	SkinnedCharacterNode *m_pCharacter = nullptr; // who does not end before his brain
+	bool m_bActive = true;
+	KRAbsoluteTime m_tNow;
+	KRAbsoluteTime m_tNextStateCheck;
+
+	TargetList m_Targets;
+	Senses m_Senses;
+	Gunnery m_Gunnery;
+	Walk m_Walk;
+	SpaceTracker m_Spaces;
+	PathStatistics m_PathStatistics;
+	Gaze m_Gaze;
+	Orders m_Orders;
+	PsycheModelTrait m_Morale, m_Discipline;
+	Nerves m_Nerves;
+	TacticChoice m_Choice;
+	std::unique_ptr<Tactic> m_pTactic; // the last, so that it ends while all else is there
+};
