@@ -143,6 +143,7 @@ public:
 	Walk &GetWalk() { return m_Walk; }
 	const Walk &GetWalk() const { return m_Walk; }
 	int32_t GetSpaceID() const { return m_Spaces.m_lSpaceID; }
+	void SetSpaceID(int32_t space) { m_Spaces.m_lSpaceID = space; }
 	int32_t GetDestSpaceID() const { return m_Spaces.m_lDestSpaceID; }
 	const PathStatistics &GetPathStatistics() const { return m_PathStatistics; }
 

@@ -39,8 +39,8 @@ struct ProfileData
 	std::array<PsychStats, 2> m_aPsychStats;
 
 private:
-	bool ReadBodyPart(TextReader &line);
+	void ReadBodyPart(TextReader &line);
 	void ReadCharInfo(TextReader &text, bool &enemy);
-	void ReadPsychStats(TextReader &text, size_t &set);
+	void ReadPsychStats(TextReader &text, size_t &setsBegun);
 	void ReadAccuracy(TextReader &text, float adjustment);
 };

@@ -37,8 +37,7 @@ public:
 
 	// ---- His body in the world (SkinnedCharacterNode.cpp)
 	static constexpr int32_t FIRST_PERSON_BONE = INT32_MIN; // added to a bone's number: it is one of the arms'
-	bool LoadSkinnedMesh(const char *name) override;
-	void SetBodyPart(int32_t part, const char *name); // a CharacterPart; nothing without a skeleton
+	void SetBodyPart(int32_t part, const char *name);       // a CharacterPart; nothing without a skeleton
 	void SetLowerBodyVisible(bool visible);
 	void SetVisible(bool visible, bool = true) override; // always with what he carries
 	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;
@@ -90,7 +89,7 @@ public:
 	void UponFocus() override { m_View.m_bFocused = true; }
 	void UponUnFocus() override;
 	bool IsFocused() const { return m_View.m_bFocused; }
-	void EnterFirstPersonMode();
+	void EnterFirstPersonMode() { SetCameraType(CAMERA_FIRST_PERSON); }
 	void EnterMouseLookMode() { SetCameraType(CAMERA_MOUSE_LOOK); }
 	void SetMyGameHintText(const char *text, float seconds) const; // when a view follows him
 	const FirstPersonView &GetView() const { return m_View; }
@@ -124,6 +123,7 @@ public:
 	SentryScan &GetScan() { return m_Scan; }
 	void MakeTrackable(); // on the radar, as what he is to the player
 	void MakeNotTrackable();
+	bool RunsTactic(uint32_t type) const;
 	bool IsFleeing() const;
 
 	void Perceive(const Perception &perception) override;
@@ -142,13 +142,13 @@ public:
 	bool HasNightVision() const override { return m_Optics.m_bHasNightVision && IsNightVisionOn(); } // and uses it
 
 	// ---- Ladders, vehicles, cover and roads (SkinnedCharacterNodeMounting.cpp)
-	bool StartGetOnLadder(const char *name);    // false when he is too busy
+	bool StartGetOnLadder(const char *name);    // false when he is too busy, or it is full or none
 	void FinishGetOnLadder(LadderNode &ladder); // at its nearer end
 	void TakeControlOfGroundVehicle(const char *name, int32_t seat);
 	void DetachFrom() override { DetachFrom(true); }
 	void DetachFrom(bool placeAtExit);
 	GroundVehicleNode *GetMyVehicle() const; // the first among his carriers, or null
-	bool IsInVehicle() const override { return GetMyVehicle() != nullptr; }
+	bool IsInVehicle() const override { return FindCarryingVehicle() != nullptr; }
 	Mounting &GetMounting() { return m_Mounting; }
 	bool CanBeSummoned(const GroundVehicleNode *vehicle) const; // null for any
 	void GiveOrderGoTo();
@@ -364,19 +364,60 @@ public:
 	void ClearFacialExpression();
 
 private:
-	// SkinnedCharacterNode.cpp
-
 	// SkinnedCharacterNodeFrame.cpp
+	void RunPendingInputs();
+	void RefreshPresence();
+	void SetMover(bool mover);
+	void RideWithPlayer();
+	void RegenerateHealth(KRAbsoluteTime now);
+	void CalmDown(KRAbsoluteTime now);
+	int32_t RefreshBody(KRAbsoluteTime now);
+	bool IsRagDollMoving() const;
+	void FollowRagDoll();
+	void RefreshTeam(KRAbsoluteTime now);
+	void RemarkOnAim(SkinnedCharacterNode &target, KRAbsoluteTime now);
+	void LeadFormation(KRAbsoluteTime now);
+	void TakeUpLastWeapon();
+	bool IsFreeToEquip() const;
+	void KeepPlayerArmed();
+	void RefreshAnimations();
+	void Turn();
+	void RefreshIdling();
+	float RefreshAimShare();
+	float GetPitchToShow() const;
+	void PoseUpperBody();
 
 	// SkinnedCharacterNodeMovement.cpp
 	void TryToMove() override;
+	void KeepToPath();
+	void GiveWayToPush();
+	void ApplyMove();
+	void PreventProneThroughWalls();
+	bool NeedsFloor();
+	void DetermineFloatNodePos();
+	void ReturnToLastFloor();
+	void FollowFloor(float drop); // of the floor below his feet
+	void Land();
 
 	// SkinnedCharacterNodeView.cpp
+	void RefreshView();
+	void CalculateFirstPersonPosition();
+	KRVECTOR3 GetEyeOffset() const;
+	KRMATRIX GetArmsRoot() const;
+	KRMATRIX GetDrawnArmsRoot(const KRMATRIX &eye) const;
+	void ShowMuzzleFlash();
+	bool IsSeenFromInside() const;
 
 	// SkinnedCharacterNodeSight.cpp
 	int32_t GetHeadBone() const;
+	void Scan(KRAbsoluteTime now);
+	bool IsWallAhead(float degreesToTheLeft) const;
 
 	// SkinnedCharacterNodeMounting.cpp
+	bool TakePlaceOn(LadderNode &ladder); // false when it is full
+	void LeaveLadderAtItsEnds();
+	Node *FindCarryingVehicle() const;
+	void ReleaseDistantCover();
 
 	// SkinnedCharacterNodePosture.cpp
 	void CalculateOrientation();   // once a frame: applies the yaw input and the turn of the legs
@@ -408,6 +449,8 @@ private:
 
 	// His body
 	AnimStateCharacter m_AnimState{*this};
+	mutable int32_t m_nHeadBone = -1;  // looked up when it is first needed
+	int32_t m_nOverrideAnimation = -1; // a script's, over whatever he does
 	Facing m_Facing;
 	TurnRates m_TurnRates;
 	TwistModifiers m_Twist;

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 
 class Node;
@@ -149,6 +150,8 @@ struct HitFlinch
 // The view's tilt after a blow in melee
 struct DamageTilt
 {
+	void Refresh(float seconds);
+
 	KRVECTOR3 m_vDamageTiltAxis = {0, 0, 1};
 	float m_fDamageTiltAngle = 0;  // radians
 	float m_fDamageTiltTarget = 0; // radians; a new tilt starts only while it is 0
@@ -321,6 +324,12 @@ struct WaitIdle
 // A sentry's look around
 struct SentryScan
 {
+	void Sweep(float seconds, KRAbsoluteTime now);
+	void BeginSweep(KRAbsoluteTime now);
+	bool IsProbing() const; // for a wall on the side that he turns to
+	void StopAtWall();
+	void Reset();
+
 	bool m_bScanning = false;
 	bool m_bScanWentRight = false, m_bScanWentLeft = false;
 	float m_fScanYaw = 0, m_fScanYawFrom = 0, m_fScanYawTarget = 0, m_fScanYawDir = 1;
@@ -346,13 +355,15 @@ struct CollisionSpheres
 
 struct Footing
 {
-	float m_fFloatBoneDrop = 40;   // of the feet below the hip, at the last move
-	float m_fFloorTrackTime = -1;  // seconds for which he is still put on the floor while idle; -1 for always
-	int32_t m_nFloorMaterial = -1; // chooses the sound of his steps
+	static constexpr float ALWAYS = -1;
+
+	float m_fFloatBoneDrop = 40;      // of the feet below the hip, at the last move
+	float m_fFloorTrackTime = ALWAYS; // seconds for which he is still put on the floor while idle
+	int32_t m_nFloorMaterial = -1;    // chooses the sound of his steps
 	KRVECTOR3 m_vLastPosition;
-	KRVECTOR3 m_vVelocity;   // over the last frame
-	KRVECTOR3 m_vRestorePos; // where he last had a floor below him
-	bool m_bInAir = true;    // so a new one lands first
+	KRVECTOR3 m_vVelocity;                  // over the last frame
+	std::optional<KRVECTOR3> m_vRestorePos; // where he last had a floor below him
+	bool m_bInAir = true;                   // so a new one lands first
 };
 
 constexpr int32_t MAX_MOVE_WOUNDED = 3; // what a hit in the leg asks for
@@ -429,6 +440,7 @@ struct Visibility
 	bool m_bTrackable = false; // he is on the radar
 	bool m_bReportedToPlayerTeam = false;
 	bool m_bHiddenByTakeDown = false;
+	int32_t m_nProximityMover = -1;
 	float m_fLightIntensity = 0; // where he stands
 	KRVECTOR3 m_vLightSourcePos;
 };

@@ -1,0 +1,79 @@
+#include "game/characters/RoadFollowing.h"
+
+#include "engine/foundation/KRMath.h"
+#include "game/ai/squads/Team.h"
+#include "game/tactics/TacticCode.h"
+
+#include <utility>
+
+void RoadFollowing::TeamFormationHelper(Team &team, KRVECTOR3 leader, KRAbsoluteTime now)
+{
+	const int32_t intersection = gRoadManager->IsInIntersection(leader);
+	const bool wasInside = std::exchange(m_bInIntersection, intersection != NO_POINT);
+	if (m_bInIntersection)
+	{
+		m_nRoadIntersection = intersection;
+		m_nRoadIntersectionPoint = gRoadManager->GetClosestIntersectionPointIndex(intersection, leader);
+		m_roadPosition.roadPoint = m_roadPositionAhead.roadPoint = m_nRoadIndex = NO_POINT;
+		return;
+	}
+	if (wasInside)
+		ChooseRoads(leader);
+
+	if (m_nRoadIndex != NO_POINT && m_nRoadType >= ROAD_ORDINARY && m_nRoadType <= ROAD_STAIRS)
+		MarchInColumn(team, leader, now);
+	else if (m_nRoadType == ROAD_CLOSED_FORMATION)
+		team.SetTeamFormationTactic(TACTIC_CLOSED_FORMATION);
+	else if (m_nRoadType == ROAD_OPEN_FORMATION)
+		team.SetTeamFormationTactic(TACTIC_OPEN_FORMATION);
+}
+
+void RoadFollowing::ChooseRoads(KRVECTOR3 leader)
+{
+	const RoadManager &roads = *gRoadManager;
+	const auto leaveBy = [&](int32_t intersection, int32_t point)
+	{
+		m_nRoadIntersection = intersection;
+		m_nRoadIntersectionPoint = point;
+		m_nRoadIndex = roads.GetIntersectionPointRoadIndex(intersection, point);
+		m_nRoadType = roads.GetIntersectionPointRoadType(intersection, point);
+	};
+	leaveBy(m_nRoadIntersection, roads.GetClosestIntersectionPointIndex(m_nRoadIntersection, leader));
+	if (m_nRoadType == ROAD_TRANSFER)
+		leaveBy(roads.GetRoadIntersection(m_nRoadIndex), roads.GetRoadIntersectionPoint(m_nRoadIndex));
+
+	m_nRoadIndexNext = roads.GetIntersectionPointRoadIndex(m_nRoadIntersection, m_nRoadIntersectionPoint ^ 1);
+	if (m_nRoadIndex == NO_POINT)
+		std::swap(m_nRoadIndex, m_nRoadIndexNext);
+}
+
+RoadPosition RoadFollowing::Locate(int32_t road, KRVECTOR3 leader) const
+{
+	RoadPosition place = gRoadManager->GetClosestRoadPosition(road, leader).value_or(RoadPosition{});
+	place.roadType = m_nRoadType;
+	return place;
+}
+
+// The column keeps to the side of the street that its leader is on, but does not cross back under fire.
+void RoadFollowing::MarchInColumn(Team &team, KRVECTOR3 leader, KRAbsoluteTime now)
+{
+	team.SetTeamFormationTactic(TACTIC_COLUMN);
+	m_roadPosition = Locate(m_nRoadIndex, leader);
+	if (m_nRoadIndexNext == NO_POINT)
+	{
+		m_roadPosition.copied = true;
+		m_roadPositionAhead = m_roadPosition;
+		return;
+	}
+	m_roadPositionAhead = Locate(m_nRoadIndexNext, leader);
+	if (m_nRoadType == ROAD_CLOSED_FORMATION || m_nRoadIndex == m_nRoadIndexNext ||
+	    m_roadPosition.roadPoint == NO_POINT || m_roadPositionAhead.roadPoint == NO_POINT)
+		return;
+
+	const bool otherIsNearer =
+	    DistanceSquared(m_roadPositionAhead.position, leader) < DistanceSquared(m_roadPosition.position, leader);
+	team.m_bFormationHelperFlag = otherIsNearer || (team.IsInCombat(now) && team.m_bFormationHelperFlag);
+	if (team.m_bFormationHelperFlag)
+		std::swap(m_roadPosition, m_roadPositionAhead);
+	team.GetModifedMovePosition(0, m_roadPosition.position, 0);
+}

@@ -1,0 +1,238 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "engine/foundation/Random.h"
+#include "engine/mesh/SkinnedMultiMesh.h"
+#include "engine/physics/PhysicsManager.h"
+#include "engine/scene/TriggerBy.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
+#include "game/ai/AIManager.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/CharacterManager.h"
+#include "game/characters/CharacterVoice.h"
+#include "game/characters/RoadFollowing.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/flow/campaign/GameData.h"
+
+namespace
+{
+constexpr float BOUNDING_RADIUS = 30; // it grows with the parts that he is given
+
+struct DifficultyRules
+{
+	float regenRate, regenDelay;
+	bool autoReload;
+};
+constexpr DifficultyRules RULES_BY_DIFFICULTY[] = {{25, 2, true}, {20, 3, true}, {15, 4, true}, {10, 5, false}};
+} // namespace
+
+// ---- Making, copying, ending
+
+SkinnedCharacterNode::SkinnedCharacterNode()
+    : m_pRoad(std::make_unique<RoadFollowing>()), m_pVoice(std::make_unique<CharacterVoice>())
+{
+	SetBSRadius(BOUNDING_RADIUS);
+	SetSphereIntersectFlags(SWEEP_SHOOTABLE | SWEEP_COLLIDEABLE | SWEEP_LADDERS | SWEEP_PICKABLE);
+	SetCameraType(CAMERA_THIRD_PERSON);
+
+	const DifficultyRules &rules = RULES_BY_DIFFICULTY[gGameData->GetDifficulty()];
+	m_Health.m_fHealthRegenRate = rules.regenRate;
+	m_Health.m_fHealthRegenDelay = rules.regenDelay;
+	m_Ammunition.m_bAutoReload = rules.autoReload;
+	m_Idle.m_fWaitIdleDelay = RandomShare() * m_IdleSettings.m_fWaitIdleMaxAddTime;
+	m_MagneticAim.m_fMagneticAimDamping = GetTuning().m_fMagneticAimDamping;
+}
+
+// Those who only watch him hold handles. What is given back here is what he has taken.
+SkinnedCharacterNode::~SkinnedCharacterNode()
+{
+	Zoom(false);
+	SetTeam(NO_TEAM, Team::NO_SLOT);
+	DetachFrom(false);
+	DeleteWeapons();
+	UnselectCover();
+	gAIManager->RemoveAI(GetAI());
+	gAIManager->RemoveNodeFromTargetLists(this);
+	gPhysicsManager->ClearCharacterFromBullets(*this);
+	gPhysicsManager->ClearCharacterFromRigidBodies(*this);
+	UnregisterPhysics();
+	EndLife();
+}
+
+SkinnedCharacterNode *SkinnedCharacterNode::From(Node *node)
+{
+	return dynamic_cast<SkinnedCharacterNode *>(CharacterBody::From(node));
+}
+
+CharacterTuning &SkinnedCharacterNode::GetTuning()
+{
+	return gCharacterManager->GetTuning();
+}
+
+void SkinnedCharacterNode::Init(const char *name, bool registerName)
+{
+	CharacterBody::Init(name, registerName);
+	SetNewAnimState(STATE_IDLE, 0);
+	m_Inputs = {};
+}
+
+void SkinnedCharacterNode::DoInitialBind()
+{
+	RefreshAnimState();
+}
+
+Node *SkinnedCharacterNode::Duplicate(const char *name, const KRVECTOR3 *offset, Node *target)
+{
+	auto *copy = MakeCopy<SkinnedCharacterNode>("character", name, target);
+	if (!copy)
+		return nullptr;
+	CharacterBody::Duplicate(name, offset, copy);
+
+	copy->m_Identity = m_Identity;
+	copy->m_Identity.m_nTeamMember = Team::NO_SLOT;
+	copy->m_bInvisible = m_bInvisible;
+	copy->m_nFloatBone = m_nFloatBone;
+	copy->m_Facing = m_Facing;
+	copy->m_TurnRates.m_afMaxTurn[TurnRates::MOVING] = m_TurnRates.m_afMaxTurn[TurnRates::MOVING];
+	copy->m_IdleSettings = m_IdleSettings;
+	copy->m_Scan = m_Scan;
+	copy->m_Spheres = m_Spheres;
+	copy->m_Footing.m_fFloorTrackTime = m_Footing.m_fFloorTrackTime;
+	copy->m_Gait.m_nMaxMove = m_Gait.m_nMaxMove;
+	copy->m_Ammunition = m_Ammunition;
+	copy->m_Accuracy = m_Accuracy;
+	copy->m_Health = m_Health;
+	copy->m_Flinch = m_Flinch;
+	copy->m_View = m_View;
+	copy->m_View.m_bFocused = false;
+	copy->m_Optics.m_bHasNightVision = m_Optics.m_bHasNightVision;
+	copy->m_Speech.m_fVoiceEcho = m_Speech.m_fVoiceEcho;
+	copy->m_Speech.m_afVoiceFilter = m_Speech.m_afVoiceFilter;
+	return copy;
+}
+
+// ---- His body in the world
+
+void SkinnedCharacterNode::SetBodyPart(int32_t part, const char *name)
+{
+	if (m_pMesh && LoadMesh(name, part))
+		m_pMesh->LoadMaterial(0, name, part);
+}
+
+void SkinnedCharacterNode::SetLowerBodyVisible(bool visible)
+{
+	if (m_pMesh)
+		m_pMesh->SetMeshinstanceVisible(PART_LEGS, visible);
+}
+
+void SkinnedCharacterNode::SetVisible(bool visible, bool)
+{
+	CharacterBody::SetVisible(visible, true);
+}
+
+void SkinnedCharacterNode::SetTransform(const KRMATRIX &world, bool movePhysics)
+{
+	const bool turned = world.GetRow(1) != m_World.GetRow(1);
+	CharacterBody::SetTransform(world, movePhysics);
+	if (turned)
+		SetOrientationFromMatWorld();
+}
+
+void SkinnedCharacterNode::RegisterPhysics(ObjectType type)
+{
+	if (type != OBJECT_CHARACTER)
+		CharacterBody::RegisterPhysics(type);
+	else if (!HasPhysics())
+		SetPhysicsSlot(type, gPhysicsManager->RegisterCharacter(*this));
+}
+
+RigidBodyState *SkinnedCharacterNode::GetRigidBody(int32_t part)
+{
+	return gPhysicsManager->GetConstrainedBodyRB(m_Death.m_nRagDoll, part);
+}
+
+KRMATRIX SkinnedCharacterNode::GetBoneWorldMat(int32_t bone) const
+{
+	if (bone >= Attachment::NO_BONE)
+		return CharacterBody::GetBoneWorldMat(bone);
+	return m_pFirstPersonMesh ? m_pFirstPersonMesh->GetBoneWorldMat(bone - FIRST_PERSON_BONE, GetArmsRoot()) : m_World;
+}
+
+KRVECTOR3 SkinnedCharacterNode::GetFootPos() const
+{
+	return GetBoneWorldPos(FindBoneIDByPartialName(RandomShare() > 0.5f ? "l_foot" : "r_foot"));
+}
+
+float SkinnedCharacterNode::GetBSphereRadius() const
+{
+	if (m_AnimState.IsSprinting())
+		return m_Spheres.m_fStandingBSphereRadius;
+	if (m_AnimState.IsProne() || m_AnimState.IsRisingFromProne() || IsDead())
+		return m_Spheres.m_fProneBSphereRadius;
+	if (GetStance() == STANCE_CROUCHED)
+		return m_Spheres.m_fCrouchBSphereRadius;
+	return m_AnimState.IsClimbing() ? m_Spheres.m_fClimbingBSphereRadius : m_Spheres.m_fStandingBSphereRadius;
+}
+
+bool SkinnedCharacterNode::CalculateAveragePointLight(KRVECTOR3 *position, KRCOLORVALUE *color, float *range)
+{
+	return (GetScene() &&
+	        GetScene()->CalculatePortalBoundaryPointLight(GetPos(), m_pPortal.Get(), position, color, range)) ||
+	       CharacterBody::CalculateAveragePointLight(position, color, range);
+}
+
+int32_t SkinnedCharacterNode::GetConsoleVariable(const char *name, Variable *variable)
+{
+	if (std::string_view(name) != "accu")
+		return NOT_HANDLED;
+	variable->PointAt(std::string(GetName()) + " acc", Variable::Float, &m_Accuracy.m_fAccuracy);
+	return HANDLED;
+}
+
+// ---- Who he is
+
+bool SkinnedCharacterNode::IsPlayer() const
+{
+	return gBaseApp->IsSplitScreenMode() ? m_Identity.m_nPlayerIndex >= 0
+	                                     : m_Identity.m_nCharacterFlags & CHARACTER_PLAYER;
+}
+
+void SkinnedCharacterNode::SetTeam(int32_t team, int32_t index)
+{
+	if (Team *old = GetTeam())
+		old->RemoveMember(std::exchange(m_Identity.m_nTeamMember, Team::NO_SLOT));
+	m_pTeam = nullptr;
+	if (team == NO_TEAM)
+		return;
+	m_pTeam = gHalvecsApp->AddTeamMember(team, index, this, &m_Identity.m_nTeamMember);
+	if (team == PLAYER_TEAM && IsPlayer())
+		gHalvecsApp->AddPlayer(this, index);
+}
+
+bool SkinnedCharacterNode::IsOnPlayerSide() const
+{
+	return m_pTeam && GetTeam()->IsOn(SIDE_PLAYER);
+}
+
+bool SkinnedCharacterNode::IsInPlayerTeam() const
+{
+	return GetTeam() == &gHalvecsApp->GetLocalTeam();
+}
+
+bool SkinnedCharacterNode::IsHostileTo(const CharacterBody &other) const
+{
+	const auto *character = dynamic_cast<const SkinnedCharacterNode *>(&other);
+	return m_pTeam && character && GetTeam()->IsHostile(character->GetTeam());
+}
+
+uint32_t SkinnedCharacterNode::GetTriggerKind() const
+{
+	if (IsPlayer())
+		return TRIGGER_BY_PLAYER;
+	if (!m_pTeam)
+		return 0;
+	if (IsOnPlayerSide())
+		return TRIGGER_BY_ALLY;
+	return GetTeam()->IsOn(SIDE_CIVILIAN) ? TRIGGER_BY_CIVILIAN : TRIGGER_BY_ENEMY;
+}

@@ -1,0 +1,389 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "engine/foundation/KRMath.h"
+#include "engine/foundation/Random.h"
+#include "engine/mesh/SkinnedMultiMesh.h"
+#include "engine/physics/PhysicsManager.h"
+#include "engine/physics/ProximityManager.h"
+#include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/scene/lights/LightManager.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/CharacterVoice.h"
+#include "game/characters/RoadFollowing.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/weapons/WeaponNode.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr KRScaledTime NEVER(-1);
+
+constexpr KRAbsoluteTime HEALING_STEP(100);
+constexpr KRAbsoluteTime UNTIL_NEXT_WOUND(99'999'000);
+constexpr KRAbsoluteTime WEAPON_DROP_DELAY(1000); // after his death or capture
+constexpr KRAbsoluteTime BODY_LIFETIME(15'000);
+constexpr KRAbsoluteTime STREAK_LENGTH(10'000);
+constexpr float STRESS_DECAY = 0.125f; // a second
+constexpr float CIVILIAN_STRESS_DECAY = 0.03125f;
+constexpr float ANY_DISTANCE = 9'999'999;
+
+constexpr float STEEPEST_PITCH = 89, STEEPEST_PRONE_PITCH = 40;
+constexpr float LOWEST_PITCH_LYING_DOWN = -45, HIGHEST_PITCH_LYING_DOWN = 65;
+constexpr float LEVELLING_SHARE = 0.1f; // of a reload, blow or taunt, at each end
+
+float Seconds(auto time)
+{
+	return static_cast<float>(time.GetValue()) / 1000;
+}
+} // namespace
+
+int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
+{
+	RunPendingInputs();
+	if (!IsVisible() && !m_Identity.m_bPlayerSpawn)
+	{
+		SetMover(false);
+		return REFRESH_DONE;
+	}
+	RefreshPresence();
+	RefreshAnimations();
+	RegenerateHealth(now);
+	if (IsDead() || m_AnimState.IsRestrained())
+		return RefreshBody(now);
+
+	RefreshTeam(now);
+	ReleaseDistantCover();
+	CalmDown(now);
+	if (m_pLadder)
+		LeaveLadderAtItsEnds();
+	else
+		TakeUpLastWeapon();
+	KeepPlayerArmed();
+
+	Turn();
+	RefreshIdling();
+	PoseUpperBody();
+	const int32_t result = CharacterBody::Refresh(now); // poses and moves him
+
+	RefreshView();
+	AdjustShootingAccuracy();
+	LeadFormation(now);
+	Scan(now);
+	FollowRagDoll();
+	if (m_Inputs.m_tCrouchToggleDue != KRAbsoluteTime() && now >= m_Inputs.m_tCrouchToggleDue)
+		ExecuteCommand(m_Inputs.m_nCrouchToggleCommand, RELEASED);
+	return result;
+}
+
+// What was asked for at a moment when he could not do it
+void SkinnedCharacterNode::RunPendingInputs()
+{
+	if (m_Attack.m_bReloadRequested && m_AnimState.CanReload())
+	{
+		StartReload();
+		m_Attack.m_bReloadRequested = false;
+	}
+	if (m_Inputs.m_bLeanInput && !m_AnimState.IsTransitioning() && !m_AnimState.IsEquipping())
+	{
+		if (const float lean = m_AnimState.GetLean(); lean != 0)
+			DoInputAnimStateDesired(lean > 0 ? REQUEST_STOP_LEAN_RIGHT : REQUEST_STOP_LEAN_LEFT);
+		m_Inputs.m_bLeanInput = false;
+	}
+	if (WeaponNode *weapon = GetEquippedWeapon(); weapon && weapon->GetRoundsInClip() == 0)
+		weapon->CeaseFire();
+}
+
+// ---- His place in the world
+
+void SkinnedCharacterNode::RefreshPresence()
+{
+	const bool riding = gHalvecsApp->IsActiveSquadmate(this);
+	SetMover(!riding);
+	if (riding)
+		RideWithPlayer();
+	m_Visibility.m_fLightIntensity = gLightManager->CalculateLightIntensity(GetPos(), &m_Visibility.m_vLightSourcePos);
+	m_pVoice->UpdatePosition(GetPos());
+}
+
+// Only a mover is noticed by triggers and brains.
+void SkinnedCharacterNode::SetMover(bool mover)
+{
+	int32_t &index = m_Visibility.m_nProximityMover;
+	if (!mover)
+		gProximityManager->UnregisterMoverIndex(std::exchange(index, ProximityManager::NO_INDEX));
+	else if (index == ProximityManager::NO_INDEX)
+		index = gProximityManager->RegisterMover(this);
+}
+
+// The second player's man is taken out of the world, and shoots from where the first player is.
+void SkinnedCharacterNode::RideWithPlayer()
+{
+	HalvecsAI *brain = GetAI();
+	if (brain)
+		brain->Deactivate();
+	UnregisterPhysics();
+	SetFlag(NODE_ANSWERS_SWEEPS, false);
+	if (WeaponNode *weapon = GetEquippedWeapon())
+		weapon->SetVisible(false);
+
+	const SkinnedCharacterNode *player = gHalvecsApp->GetLocalPlayer();
+	if (!player)
+		return;
+	Place(player->GetTransform());
+	SetScene(player->GetScene());
+	ResetRefreshCount();
+	if (brain && GetScene())
+		brain->SetSpaceID(GetScene()->GetObstacleSpaceID(GetPos()));
+}
+
+// ---- Health and death
+
+void SkinnedCharacterNode::RegenerateHealth(KRAbsoluteTime now)
+{
+	int32_t &health = m_Health.m_nHealth;
+	KRAbsoluteTime &since = m_Health.m_tHealthRegen;
+	if (!(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD) || since >= now)
+		return;
+	if (health > 0 && health < FULL_HEALTH)
+	{
+		const float gain = m_Health.m_fHealthRegenRate * Seconds(now - since + HEALING_STEP);
+		health = std::min(ToSInt32(static_cast<float>(health) + gain), FULL_HEALTH);
+		since = since + HEALING_STEP;
+		return;
+	}
+	if (!IsDead())
+		health = std::max(health, 0);
+	since = UNTIL_NEXT_WOUND;
+}
+
+void SkinnedCharacterNode::CalmDown(KRAbsoluteTime now)
+{
+	if (m_Streak.m_tKillStreakStart + STREAK_LENGTH < now)
+		m_Streak.m_nKillCount = 0;
+	const float decay = RunsTactic(TACTIC_CIVILIAN) ? CIVILIAN_STRESS_DECAY : STRESS_DECAY;
+	m_Accuracy.m_fShotStress = Approach(m_Accuracy.m_fShotStress, 0, decay * GetFrameSeconds());
+}
+
+// Of the dead and of prisoners. All but the player's own are cleared away after a while, when nobody looks.
+int32_t SkinnedCharacterNode::RefreshBody(KRAbsoluteTime now)
+{
+	if (!IsInPlayerTeam() && !m_Identity.m_bPlayerSpawn)
+	{
+		const KRAbsoluteTime age = now - m_Health.m_tRestrained;
+		if (age > BODY_LIFETIME && GetLastRenderedFrame() != gdwFrameCount)
+			return REFRESH_DELETE_ME;
+		if (age > BODY_LIFETIME)
+			m_pVoice->StopVoice();
+		else if (WeaponNode *weapon = GetEquippedWeapon(); weapon && age > WEAPON_DROP_DELAY)
+		{
+			weapon->CeaseFire();
+			DropArbitraryWeapon(weapon);
+		}
+	}
+	if (m_pMesh)
+		m_pMesh->SetUpperBodyTwistAndPitch(0, 0, 0);
+	if (IsZoomed())
+		Zoom(false);
+	m_Optics.m_bRezoomPending = false;
+	CharacterBody::Refresh(now);
+	FollowRagDoll();
+	return REFRESH_DONE;
+}
+
+bool SkinnedCharacterNode::IsRagDollMoving() const
+{
+	return gPhysicsManager->GetConstrainedBodyActive(m_Death.m_nRagDoll);
+}
+
+void SkinnedCharacterNode::FollowRagDoll()
+{
+	if (!IsRagDollMoving())
+		return;
+	SetPos(gPhysicsManager->GetConstrainedBodyRootPos(m_Death.m_nRagDoll));
+	gPhysicsManager->UpdateConstrainedBones(m_Death.m_nRagDoll, m_pMesh->EditBones(), m_World);
+}
+
+// ---- His team
+
+void SkinnedCharacterNode::RefreshTeam(KRAbsoluteTime now)
+{
+	Team *team = GetTeam();
+	if (!team)
+		return;
+	if (!m_pAI && IsInPlayerTeam() && !team->GetLeader())
+		team->AppointNewLeader(now, 0);
+	team->IsInCombat(now); // which keeps its times up to date
+	if (SkinnedCharacterNode *target = m_Orders.m_pReticleCharacter.Get(); target && target->m_pTeam && IsPlayer())
+		RemarkOnAim(*target, now);
+}
+
+// The squad has something to say when the player keeps his reticle on somebody.
+void SkinnedCharacterNode::RemarkOnAim(SkinnedCharacterNode &target, KRAbsoluteTime now)
+{
+	const auto hasJustPassed = [&](float delay)
+	{
+		const float overdue = Seconds(now - m_Orders.m_tReticleOver - KRAbsoluteTime::FromSeconds(delay));
+		return overdue > 0 && overdue <= GetFrameSeconds();
+	};
+	const auto nearestMateSays = [this](const char *line)
+	{
+		if (SkinnedCharacterNode *mate = GetTeam()->GetClosestMemberToMember(GetTeamMember(), true, ANY_DISTANCE))
+			mate->ExecuteCommand(COMMAND_SPEAK, line);
+	};
+	const CharacterTuning &tuning = GetTuning();
+	if (hasJustPassed(tuning.fSpeakTakeShotDelay) && IsZoomed() && target.IsHostileTo(*this) &&
+	    !target.RunsTactic(TACTIC_SURRENDER))
+		nearestMateSays("shot_pass");
+	if (hasJustPassed(tuning.fSpeakYourSisterDelay) && !IsZoomed() && !target.IsOnPlayerSide() &&
+	    RandomShare() < tuning.fSpeakYourSisterChance)
+		nearestMateSays("ambient_sister");
+	if (hasJustPassed(tuning.fSpeakFlaggingDelay) && target.GetHealth() > 0 && target.IsOnPlayerSide() &&
+	    Dot(target.GetLookDirection(), GetLookDirection()) < 0)
+		target.ExecuteCommand(COMMAND_SPEAK, "ambient_flagging");
+}
+
+void SkinnedCharacterNode::LeadFormation(KRAbsoluteTime now)
+{
+	Team *team = GetTeam();
+	if (!team || team->GetLeader() != this || (m_pAI && !IsOnPlayerSide()))
+		return;
+	team->CalculateFollowSpacing(this);
+	m_pRoad->TeamFormationHelper(*team, GetPos(), now);
+}
+
+// ---- His weapon
+
+// After a ladder, a mounted gun or a pick-up
+void SkinnedCharacterNode::TakeUpLastWeapon()
+{
+	WeaponNode *last = m_Weapons.m_pLastWeapon.Get();
+	if (!last || last == GetEquippedWeapon() || m_pLadderPending || !IsFreeToEquip() || m_AnimState.IsEquipped() ||
+	    m_AnimState.IsEquipping())
+		return;
+
+	m_Weapons.m_pLastWeapon = nullptr;
+	if (m_Attack.m_bGrenadeThrown)
+	{
+		m_Weapons.m_pEquippedWeapon = last;
+		last->ForceFPMuzzleFlash(false);
+		DoInputAnimStateDesired(REQUEST_ROLL_GRENADE);
+	}
+	else if (last->IsGrenade())
+		ExecuteCommand(last == GetSmokeGrenade() ? COMMAND_EQUIP_SMOKE : COMMAND_EQUIP_FRAG);
+	else if (last->IsNodeOfType(NODECLASS_RIFLE) && last != GetSecondaryWeapon())
+		ExecuteCommand(COMMAND_EQUIP_RIFLE_ONLY);
+	else
+		ExecuteCommand(COMMAND_EQUIP_ALT_RIFLE_ONLY);
+}
+
+bool SkinnedCharacterNode::IsFreeToEquip() const
+{
+	return m_AnimState.CanEquip() && !m_AnimState.IsReloading() && !m_AnimState.IsClimbing() && !IsGoingProne() &&
+	       !m_AnimState.IsSprinting();
+}
+
+// A player has no way to ask for empty hands, so he is never left with them.
+void SkinnedCharacterNode::KeepPlayerArmed()
+{
+	const WeaponNode *primary = GetPrimaryWeapon();
+	if (!IsPlayer() || m_AnimState.IsValidForHalvecs() || !primary)
+		return;
+	const WeaponNode *held = std::exchange(m_Weapons.m_pEquippedWeapon, nullptr).Get();
+	if (held == primary && primary->GetWeaponCode() == WEAPON_M203 && primary->GetFireMode() == 1)
+		ForceEquippedWeaponSlotNumber(FORCE_LAUNCHER);
+	else
+		ForceEquippedWeaponSlotNumber(held && held == GetSecondaryWeapon() ? FORCE_SECONDARY : FORCE_PRIMARY);
+}
+
+// ---- His pose
+
+void SkinnedCharacterNode::RefreshAnimations()
+{
+	if (!m_Death.m_bRagDollActive)
+		RefreshAnimState();
+	if (m_pMesh && m_nOverrideAnimation != -1 && m_nOverrideAnimation != m_pMesh->GetLowerBodyCurrentAnim())
+		for (bool upper : {false, true})
+			m_pMesh->SetAnimation(m_nOverrideAnimation, GetNodeTime(), 1, upper);
+}
+
+void SkinnedCharacterNode::Turn()
+{
+	CalculateOrientation();
+	const float steepest = m_AnimState.IsProne() ? STEEPEST_PRONE_PITCH : STEEPEST_PITCH;
+	float &pitch = m_Facing.m_fPitch;
+	pitch = std::clamp(pitch + std::exchange(m_Facing.m_fPitchInput, 0), -steepest, steepest);
+	if (IsGoingProne())
+		pitch = Lerp(pitch, std::clamp(pitch, -STEEPEST_PRONE_PITCH, STEEPEST_PRONE_PITCH),
+		             m_AnimState.GetLBElapsedPercent());
+}
+
+void SkinnedCharacterNode::RefreshIdling()
+{
+	WaitIdle &idle = m_Idle;
+	if (idle.m_tIdlePoseBlendStart != NEVER)
+	{
+		const float length = IsPlayingWaitIdle() ? idle.m_fIdleBlendTime : idle.m_fWaitIdleAnimBlend;
+		const float share = std::clamp(Seconds(GetNodeTime() - idle.m_tIdlePoseBlendStart) / length, 0.0f, 1.0f);
+		idle.m_fIdleTwist = Lerp(idle.m_fIdleTwistStart, idle.m_fIdleTwistTarget, share);
+		idle.m_fIdlePitch = Lerp(idle.m_fIdlePitchStart, idle.m_fIdlePitchTarget, share);
+		if (share == 1)
+			idle.m_tIdlePoseBlendStart = NEVER;
+		const KRMATRIX roll = RotationFromDegrees({0, 0, idle.m_fIdleTwist});
+		if (WeaponNode *weapon = GetEquippedWeapon())
+			weapon->SetAttachDeltaMat(&roll);
+	}
+	if (idle.m_tIdleSince != NEVER &&
+	    Seconds(GetNodeTime() - idle.m_tIdleSince) > m_IdleSettings.m_fWaitIdleTime + idle.m_fWaitIdleDelay)
+	{
+		if (GetCameraType() == CAMERA_THIRD_PERSON)
+			PlayWaitIdle();
+		idle.m_tIdleSince = NEVER;
+	}
+}
+
+// He levels his weapon for a reload, a blow or a taunt, and finds his aim again as it ends.
+float SkinnedCharacterNode::RefreshAimShare()
+{
+	if (!m_AnimState.IsReloading() && !m_AnimState.IsMeleeAttacking() && !m_AnimState.IsTaunting())
+		return 1;
+	if (m_Action.m_bActionStarted)
+		m_Action = {GetNodeTime(), m_AnimState.GetActionLength(), false};
+	if (m_Action.m_fActionDuration == 0)
+		return 1;
+	const float done = Seconds(GetNodeTime() - m_Action.m_tActionStart) / m_Action.m_fActionDuration;
+	return std::clamp(1 - std::min(done, 1 - done) / LEVELLING_SHARE, 0.0f, 1.0f);
+}
+
+float SkinnedCharacterNode::GetPitchToShow() const
+{
+	if (m_pLadder || m_AnimState.IsSurrendering() || m_AnimState.IsRestrained() || m_AnimState.IsCowering())
+		return 0;
+	return IsGoingProne() ? std::clamp(GetPitch(), LOWEST_PITCH_LYING_DOWN, HIGHEST_PITCH_LYING_DOWN) : GetPitch();
+}
+
+void SkinnedCharacterNode::PoseUpperBody()
+{
+	if (!m_pMesh)
+		return;
+	const float pitch = GetPitchToShow() * RefreshAimShare();
+	UpdateCodeRecoil(GetNodeTime());
+	const HitFlinch::Angles &flinch = m_Flinch.m_afCodeRecoil;
+
+	if (m_nOverrideAnimation != -1)
+		m_pMesh->SetUpperBodyTwistAndPitch(0, 0, 0);
+	else if (IsInVehicle())
+		m_pMesh->SetUpperBodyTwistAndPitch(flinch[HitFlinch::BODY_TWIST], 0, flinch[HitFlinch::BODY_ROLL]);
+	else
+	{
+		UpdateTwistAndPitchMod();
+		const auto [parallax, gaitPitch, gaitTwist] = m_Twist.m_vTwistMod;
+		const float twist = m_Facing.m_fUpperBodyRotation + parallax + gaitTwist + flinch[HitFlinch::BODY_TWIST];
+		m_pMesh->SetUpperBodyTwistAndPitch(m_pLadder ? 0 : twist, gaitPitch + pitch, flinch[HitFlinch::BODY_ROLL]);
+	}
+	m_pMesh->SetHeadYawPitchRoll(m_Facing.m_fHeadYaw + flinch[HitFlinch::HEAD_YAW],
+	                             m_Facing.m_fHeadPitch + flinch[HitFlinch::HEAD_PITCH],
+	                             m_Facing.m_fHeadRoll + flinch[HitFlinch::HEAD_ROLL]);
+}

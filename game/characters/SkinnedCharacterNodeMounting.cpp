@@ -1,0 +1,166 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "engine/foundation/KRMath.h"
+#include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/scene/level/PortalNode.h"
+#include "engine/scene/nodes/LadderNode.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/places/CoverPointManager.h"
+#include "game/ai/places/DoorwayNode.h"
+#include "game/ai/squads/Team.h"
+#include "game/tactics/Tactic.h"
+#include "game/weapons/WeaponNode.h"
+
+namespace
+{
+constexpr float LADDER_TOP_REACH = 10;   // he steps off when his hip is so near the top
+constexpr float LADDER_BOTTOM_SLACK = 5; // or his feet so far below the foot
+constexpr float COVER_REACH = 30;
+constexpr float TRANSPORT_DISTANCE = 50000, TRANSPORT_LIFT = 40;
+constexpr float TRANSPORT_CLEARANCE = 1.1f; // in radii of his sphere
+constexpr float DOORWAY_DEPTH = 20;         // a portal so near its sill is the doorway's
+
+// Its own scene, unless it stands in a portal
+KRSceneContainer *GetSceneBeyond(const DoorwayNode &doorway, KRVECTOR3 viewer)
+{
+	for (const PortalNode *portal : doorway.GetScene()->GetPortals())
+		if (portal->GetSceneBehind() && portal->CalculateDistanceToFace(doorway.GetTakeDownPos()) < DOORWAY_DEPTH)
+			return SignedDistance(portal->GetFacePlane(), viewer) < 0 ? portal->GetSceneBehind() : portal->GetScene();
+	return doorway.GetScene();
+}
+} // namespace
+
+// ---- Ladders
+
+bool SkinnedCharacterNode::StartGetOnLadder(const char *name)
+{
+	LadderNode *ladder = name ? FindHandler<LadderNode>(name) : nullptr;
+	if (!ladder || m_pLadder || !IsFreeToEquip() || !TakePlaceOn(*ladder))
+		return false;
+
+	m_pLadderPending = ladder;
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (weapon)
+	{
+		Zoom(false);
+		weapon->CeaseFire();
+		m_Weapons.m_pLastWeapon = weapon;
+		m_Weapons.m_pEquippedWeapon = nullptr;
+		m_Weapons.m_bWeaponReady = false;
+	}
+	if (weapon && m_AnimState.IsEquipped())
+		DoInputAnimStateDesired(REQUEST_CLIMB); // he gets on when the animation has put the weapon away
+	else
+		FinishGetOnLadder(*ladder);
+	return true;
+}
+
+bool SkinnedCharacterNode::TakePlaceOn(LadderNode &ladder)
+{
+	return ladder.IsClimbedBy(*this) || ladder.CharacterGetsOn(this);
+}
+
+void SkinnedCharacterNode::FinishGetOnLadder(LadderNode &ladder)
+{
+	if (!TakePlaceOn(ladder))
+		return;
+	Zoom(false);
+
+	const KRVECTOR3 foot = ladder.GetPos(), top = foot + WORLD_UP * ladder.GetHeight();
+	const KRVECTOR3 hip = WORLD_UP * m_View.m_vFloatBoneRestOffset.z;
+	const bool atTop = DistanceSquared(GetPos(), top) <= DistanceSquared(GetPos(), foot);
+	const KRVECTOR3 back = -ladder.GetTransform().GetRow(1);
+	SetTransform(MatrixFromRows(Cross(back, WORLD_UP), back, WORLD_UP, atTop ? top - hip : foot + hip));
+
+	m_pLadder = &ladder;
+	m_pLadderPending = nullptr;
+	m_Facing.m_fYawInput = 0;
+	SetFloating(true);
+	DoInputAnimStateDesired(REQUEST_CLIMB);
+}
+
+void SkinnedCharacterNode::LeaveLadderAtItsEnds()
+{
+	const LadderNode &ladder = *m_pLadder.Get();
+	const float height = GetPos().z - ladder.GetPos().z;
+	if (height + LADDER_TOP_REACH > ladder.GetHeight())
+		InputGetOffLadder(true);
+	else if (height - m_View.m_vFloatBoneRestOffset.z + LADDER_BOTTOM_SLACK < 0 &&
+	         !(m_pAI && GetAI()->IsGoingUpLadder()))
+		InputGetOffLadder(false);
+}
+
+// ---- Vehicles
+
+Node *SkinnedCharacterNode::FindCarryingVehicle() const
+{
+	Node *carrier = GetCarrier();
+	while (carrier && !carrier->IsNodeOfType(NODECLASS_GROUND_VEHICLE))
+		carrier = carrier->GetCarrier();
+	return carrier;
+}
+
+void SkinnedCharacterNode::DetachFrom(bool)
+{
+	CharacterBody::DetachFrom();
+	SetLowerBodyVisible(true);
+}
+
+// ---- Sending the squad
+
+void SkinnedCharacterNode::GiveOrderGoTo()
+{
+	Team *team = GetTeam();
+	if (IsDead() || !team)
+		return;
+	const std::optional<LookedAt> seen = GetLookAtPoint();
+	if (!seen)
+	{
+		if (team->GetSelectedNearestToLeader())
+			ExecuteCommand(COMMAND_SPEAK, "order_cantreach");
+		return;
+	}
+	ExecuteCommand(COMMAND_SPEAK, "order_go");
+	const auto *doorway = dynamic_cast<const DoorwayNode *>(seen->pNode);
+	team->OrderGoTo(seen->vPoint, doorway ? GetSceneBeyond(*doorway, GetPos()) : seen->pScene);
+}
+
+// ---- Cover
+
+void SkinnedCharacterNode::SelectCoverPoint(CoverPoint *point)
+{
+	if (point == m_pCoverPoint)
+		return;
+	if (CoverPoint *old = std::exchange(m_pCoverPoint, nullptr))
+	{
+		if (Tactic *tactic = m_pAI ? GetAI()->GetTactic() : nullptr)
+			tactic->UnselectCover();
+		if (old->occupant.Get() == this)
+			old->occupant = nullptr;
+	}
+	m_pCoverPoint = point;
+	if (point)
+		point->occupant = this;
+}
+
+// A player claims cover by standing in it, so that no mate runs there.
+void SkinnedCharacterNode::ReleaseDistantCover()
+{
+	if (m_pCoverPoint && IsPlayer() && !m_AnimState.HasAction(ACTION_LEANING_IN) && !m_AnimState.IsLeaned() &&
+	    Distance(GetPos() - m_View.m_vFloatBoneRestOffset, m_pCoverPoint->position) > COVER_REACH)
+		UnselectCover();
+}
+
+// ---- For those who test levels
+
+bool SkinnedCharacterNode::Transport()
+{
+	const IgnoreInSweeps himself(this);
+	const KRVECTOR3 eye = GetFirstPersonCameraPos(), look = GetLookDirection();
+	if (!gEnvironment->SphereIntersectsAnything(GetScene(), eye, look * TRANSPORT_DISTANCE, 0, SWEEP_COLLIDEABLE))
+		return false;
+	const float distance = TRANSPORT_DISTANCE * gCollisionData.fraction - TRANSPORT_CLEARANCE * GetBSphereRadius();
+	SetPos(eye + look * distance + WORLD_UP * TRANSPORT_LIFT);
+	return true;
+}

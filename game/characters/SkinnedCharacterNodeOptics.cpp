@@ -1,0 +1,75 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "game/ai/squads/Team.h"
+#include "game/characters/CharacterManager.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/flow/HalvecsViewPort.h"
+#include "game/weapons/WeaponNode.h"
+#include "game/weapons/ZoomManager.h"
+#include "platform/wii/WiimoteDevice.h"
+
+namespace
+{
+constexpr int32_t SQUAD_SLOTS = 4;
+} // namespace
+
+void SkinnedCharacterNode::Zoom(bool on)
+{
+	HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
+	if (!view || m_AnimState.IsClimbing())
+		return;
+
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (on && weapon && weapon->GetMode().nZoomType != FireModeData::NONE && m_AnimState.CanZoom())
+	{
+		if (IsNightVisionOn())
+			InputToggleNightVision();
+		m_Optics.m_bRezoomPending = false;
+		m_Optics.m_bZoomed = true;
+	}
+	else if (!on && IsZoomed())
+	{
+		if (weapon)
+			weapon->Sight(false);
+		m_Optics.m_bZoomed = false;
+	}
+	gWiimoteDevice->AdjustForZoom(IsZoomed() ? view->GetCurrentZoomLevel() : -1);
+}
+
+void SkinnedCharacterNode::ChangeZoomLevel(int32_t delta)
+{
+	HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
+	if (!view || !IsZoomed() || m_AnimState.IsClimbing() || (delta <= 0 && view->GetCurrentZoomLevel() <= 0))
+		return;
+	view->ZoomUpdate();
+}
+
+void SkinnedCharacterNode::InputToggleNightVision()
+{
+	HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
+	if (const WeaponNode *weapon = GetEquippedWeapon(); view && IsZoomed() && weapon && !weapon->IsSighted())
+	{
+		for (int32_t level = view->GetCurrentZoomLevel(); level > 0; --level) // goggles do not fit behind a scope
+			ChangeZoomLevel(-1);
+		if (!m_AnimState.IsSprinting())
+			Zoom(false);
+	}
+
+	m_Optics.m_bNightVisionOn = !IsNightVisionOn();
+	if (IsNightVisionOn() && GetCameraType() == CAMERA_FIRST_PERSON && !m_pAI && IsInPlayerTeam())
+		for (int32_t slot = 0; slot < SQUAD_SLOTS; ++slot)
+			if (SkinnedCharacterNode *mate = GetTeam()->GetMember(slot); mate && !mate->IsNightVisionOn())
+				mate->InputToggleNightVision();
+	if (view && m_Optics.m_bHasNightVision)
+		view->ToggleNightvision(IsNightVisionOn());
+}
+
+void SkinnedCharacterNode::SetNightVision(bool available)
+{
+	m_Optics.m_bHasNightVision = available;
+	if (!available)
+		return;
+	if (!m_pNightVisionGoggles)
+		m_pNightVisionGoggles = gCharacterManager->AcquireNightVisionGoggles();
+	m_Optics.m_nNightVisionZoom = gZoomManager->RegisterZoomType("scopenv");
+}

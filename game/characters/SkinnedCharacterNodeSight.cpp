@@ -1,0 +1,127 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "engine/foundation/KRMath.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/weapons/WeaponNode.h"
+
+namespace
+{
+constexpr float HEAD_LIFT_DEGREES = 8; // of his gaze, against the bone
+constexpr float BEHIND_MUZZLE = 30;    // his line of sight begins there, and not beyond the wall that he leans on
+constexpr float HIDDEN_DISTANCE = 1;
+constexpr float WALL_PROBE_LENGTH = 50, WALL_PROBE_DEGREES = 36;
+} // namespace
+
+// ---- Seeing
+
+int32_t SkinnedCharacterNode::GetHeadBone() const
+{
+	if (m_nHeadBone < 0)
+		m_nHeadBone = FindBoneIDByPartialName("head");
+	return m_nHeadBone;
+}
+
+KRVECTOR3 SkinnedCharacterNode::GetHeadActualFacing() const
+{
+	const float lift = Radians(HEAD_LIFT_DEGREES);
+	return TransformDirection({std::sin(lift), std::cos(lift), 0}, GetBoneWorldMat(GetHeadBone()));
+}
+
+void SkinnedCharacterNode::GetAISightData(KRVECTOR3 &eye, KRVECTOR3 &direction) const
+{
+	const KRMATRIX sight = GetAISightMatrix();
+	const WeaponNode *weapon = GetEquippedWeapon();
+	eye = weapon ? TransformPoint(weapon->GetMode().vLaunchPoint, sight) : sight.GetPos();
+	direction = sight.GetRow(0);
+}
+
+KRMATRIX SkinnedCharacterNode::GetAISightMatrix() const
+{
+	if (const WeaponNode *weapon = GetEquippedWeapon())
+		return Translation({-BEHIND_MUZZLE, 0, 0}) * weapon->GetTransform();
+	const KRMATRIX &eye = GetFirstPersonMatrix();
+	return MatrixFromRows(eye.GetRow(1), -eye.GetRow(0), eye.GetRow(2), GetHeadPos());
+}
+
+void SkinnedCharacterNode::Scan(KRAbsoluteTime now)
+{
+	HalvecsAI *brain = GetAI();
+	if (!brain)
+		return;
+	if (!m_Scan.m_bScanning)
+		return m_Scan.Reset();
+	if (brain->GetAimTarget())
+	{
+		m_Scan.m_bScanning = false;
+		return;
+	}
+
+	m_Scan.m_fScanYaw = m_Facing.m_fUpperBodyRotation;
+	if (m_Scan.IsProbing() && IsWallAhead(WALL_PROBE_DEGREES * m_Scan.m_fScanYawDir))
+		m_Scan.StopAtWall();
+	m_Scan.Sweep(GetFrameSeconds(), now);
+	brain->SetUpperBodyRotation(m_Scan.m_fScanYaw, 0);
+	m_Facing.m_fPitch = m_Scan.m_fScanPitch;
+}
+
+bool SkinnedCharacterNode::IsWallAhead(float degreesToTheLeft) const
+{
+	const KRVECTOR3 probe = YawDirection(::GetYaw(GetLookDirection()) + degreesToTheLeft) * WALL_PROBE_LENGTH;
+	return GetScene() && gObstacleManager->SegmentIntersectsAnyObstacle(GetPos(), GetPos() + probe, nullptr,
+	                                                                    GetScene()->GetObstacleSpaceID(GetPos()));
+}
+
+// ---- Being seen
+
+KRVECTOR3 SkinnedCharacterNode::GetSightPoint(SightPoint point) const
+{
+	return point == SIGHT_HEAD ? GetHeadPos() : point == SIGHT_FOOT ? GetFootPos() : GetPos();
+}
+
+float SkinnedCharacterNode::GetVisibleDistance(bool force) const
+{
+	return m_Visibility.m_bHiddenByTakeDown && !force ? HIDDEN_DISTANCE : m_fVisibleDistance;
+}
+
+// ---- His brain
+
+bool SkinnedCharacterNode::RunsTactic(uint32_t type) const
+{
+	return m_pAI && GetAI()->GetTacticType() == type;
+}
+
+bool SkinnedCharacterNode::IsFleeing() const
+{
+	return RunsTactic(TACTIC_FLEE);
+}
+
+void SkinnedCharacterNode::Perceive(const Perception &perception)
+{
+	if (HalvecsAI *brain = GetAI())
+		brain->Perceive(perception);
+}
+
+void SkinnedCharacterNode::WarnOfGrenade(KRVECTOR3 position)
+{
+	if (HalvecsAI *brain = GetAI())
+		brain->WarnOfGrenade(position);
+}
+
+std::optional<KRVECTOR3> SkinnedCharacterNode::GetDestination() const
+{
+	return m_pAI && GetAI()->IsMovingToDestination() ? std::optional(GetAI()->GetDestination()) : std::nullopt;
+}
+
+void SkinnedCharacterNode::AdjustDestination(KRVECTOR3 point)
+{
+	if (HalvecsAI *brain = GetAI())
+		brain->AdjustDestination(point);
+}
+
+void SkinnedCharacterNode::NotifyGotOffLadder()
+{
+	if (HalvecsAI *brain = GetAI())
+		brain->NotifyGotOffLadder();
+}
