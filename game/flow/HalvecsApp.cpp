@@ -11,6 +11,7 @@
 #include "game/ai/places/CoverPointManager.h"
 #include "game/ai/places/InfoPointManager.h"
 #include "game/ai/places/PathManager.h"
+#include "game/ai/squads/Team.h"
 #include "game/characters/CharacterManager.h"
 #include "game/flow/GameNodeClasses.h"
 #include "game/flow/HalvecsEnv.h"
