@@ -3,6 +3,7 @@
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTypes.h"
 
+#include <cfloat>
 #include <cstdint>
 #include <vector>
 
@@ -26,14 +27,23 @@ struct AStarNode
 {
 	bool IsPortal() const { return kind & ASTAR_PORTAL; }
 	bool IsPlainPortal() const { return (kind & (ASTAR_PORTAL | ASTAR_LADDER | ASTAR_DOOR)) == ASTAR_PORTAL; }
+	// A shortest path is a taut string: it grazes a corner, and never comes from where both its edges are seen.
+	bool IsTangentFrom(KRVECTOR3 point) const
+	{
+		const auto isBefore = [&](KRVECTOR2 normal)
+		{ return normal.x * (point.x - position.x) + normal.y * (point.y - position.y) > SAME_NODE_PLACE; };
+		return !(isBefore(normals[0]) & isBefore(normals[1]));
+	}
 	PortalAStarNode *AsPortal();
 	PortalAStarNode *GetPartner() const;
 	DoorwayNode *GetDoorway() const; // null unless it is a door node
 	bool IsInDoorway() const;        // a door's crossing node, or the portal's node that it leads to
 
 	std::vector<AStarNode *> neighbours; // those of its space that it reaches in a straight line
+	std::vector<AStarNode *> tangents;   // of those, where the line grazes both
 	KRVECTOR3 position;                  // at height 0
 	KRVECTOR3 lookout;                   // where lines of sight end: off the outline that a corner stands on
+	KRVECTOR2 normals[2];                // of a corner's edges
 	uint16_t obstacle = 0, space = 0;
 	uint16_t kind = ASTAR_NODE;
 	uint16_t vertex = 0; // of a corner
@@ -47,7 +57,6 @@ struct AStarNode
 		float estimate = 0; // that, and the least that the rest may cost; 0 for a node that was not touched
 		uint32_t entry = 0; // in the open list, while it is open
 		bool open = false, closed = false;
-		bool goal = false; // it sees the destination
 	} search;
 };
 
@@ -82,6 +91,7 @@ public:
 	AStarNode *Remove();              // the one of the lowest estimate, which becomes closed; null when there is none
 	void UpdateNode(AStarNode &node); // after its estimate has changed; adds one that is not open
 	void Clear();                     // closes them all
+	float GetLowestEstimate() const { return IsEmpty() ? FLT_MAX : m_aHeap[0]->search.estimate; }
 	bool IsEmpty() const { return m_aHeap.empty(); }
 
 private:

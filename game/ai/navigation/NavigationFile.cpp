@@ -295,7 +295,7 @@ bool NavigationFile::LoadObstacle(KRFile &file, ObstacleSpace &space)
 		return false;
 	obstacle.m_nFirstOfMesh = obstacle.m_nIndex;
 	for (AStarNode &corner : obstacle.m_aCorners)
-		corner.lookout = obstacle.GetPushedAStarNodePosition(corner);
+		obstacle.PlaceCorner(corner);
 	return true;
 }
 
@@ -312,6 +312,7 @@ bool NavigationFile::PostLoadSetupPointers()
 		else
 			from->neighbours.push_back(to);
 	}
+	m_Manager.ForEachSpace([](ObstacleSpace &space) { space.PrepareSearch(); });
 	return true;
 }
 

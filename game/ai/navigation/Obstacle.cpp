@@ -56,8 +56,7 @@ void Obstacle::CreateAStarNodesFromConvexVertices()
 		AStarNode &corner = m_aCorners.emplace_back();
 		corner.vertex = i;
 		corner.onHull = m_abOnHull[i];
-		corner.position = m_aVertices[i];
-		corner.lookout = GetPushedAStarNodePosition(corner);
+		PlaceCorner(corner);
 	}
 	Number(m_nSpace, m_nIndex);
 }
@@ -77,13 +76,16 @@ void Obstacle::Number(int32_t space, int32_t index)
 		number(*portal);
 }
 
-KRVECTOR3 Obstacle::GetPushedAStarNodePosition(const AStarNode &corner) const
+void Obstacle::PlaceCorner(AStarNode &corner) const
 {
 	const size_t before = (corner.vertex + m_aVertices.size() - 1) % m_aVertices.size();
-	KRVECTOR3 outwards = Normalized(RightOf(GetFacingEdge(before)) + RightOf(GetFacingEdge(corner.vertex)));
-	if (outwards == KRVECTOR3{}) // the tip of a spike
-		outwards = Normalized(corner.position - m_aVertices[before]);
-	return corner.position + outwards * LOOKOUT_DISTANCE;
+	const KRVECTOR3 first = RightOf(GetFacingEdge(before)), second = RightOf(GetFacingEdge(corner.vertex));
+	corner.position = Flat(m_aVertices[corner.vertex]);
+	corner.normals[0] = {first.x, first.y};
+	corner.normals[1] = {second.x, second.y};
+	const bool isSpike = first + second == KRVECTOR3{};
+	corner.lookout = corner.position +
+	                 Normalized(isSpike ? corner.position - m_aVertices[before] : first + second) * LOOKOUT_DISTANCE;
 }
 
 OutlineEdge Obstacle::GetFacingEdge(size_t index) const
@@ -240,10 +242,7 @@ void Obstacle::SetTransform(const KRMATRIX &transform)
 		portal->lookout = portal->position;
 	}
 	for (AStarNode &corner : m_aCorners)
-	{
-		corner.position = m_aVertices[corner.vertex];
-		corner.lookout = GetPushedAStarNodePosition(corner);
-	}
+		PlaceCorner(corner);
 	m_fWorldHeight = m_fBaseHeight + transform.m[3][2];
 	m_Transform = transform;
 	m_Transform.m[3][2] = 0;

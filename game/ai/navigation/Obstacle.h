@@ -54,7 +54,6 @@ public:
 	const std::vector<std::unique_ptr<PortalAStarNode>> &GetPortalNodes() const { return m_aPortals; }
 	AStarNode *GetNodeByIndicies(uint32_t index, uint16_t kind); // null when there is none
 	int32_t GetAStarNodeIndex(const AStarNode &node) const;      // among those of its kind, or -1
-	KRVECTOR3 GetPushedAStarNodePosition(const AStarNode &corner) const;
 
 private:
 	// It changes through its space alone, which keeps an index of all outlines and nodes.
@@ -70,6 +69,7 @@ private:
 	void Survey();
 	void CalculateBoundingInformation();
 	void CreateAStarNodesFromConvexVertices();
+	void PlaceCorner(AStarNode &corner) const; // on its vertex
 	bool IsOutOfReach(KRVECTOR3 point) const;
 
 	std::string m_sName;

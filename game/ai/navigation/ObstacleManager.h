@@ -2,9 +2,9 @@
 
 #include "engine/scene/level/WalkingSpace.h"
 #include "engine/script/Manager.h"
-#include "game/ai/navigation/AStarNode.h"
 #include "game/ai/navigation/AStarPathPoint.h"
 #include "game/ai/navigation/Outline.h"
+#include "game/ai/navigation/PathSearch.h"
 #include "game/ai/places/PointTable.h"
 
 #include <array>
@@ -29,7 +29,7 @@ public:
 	~ObstacleManager() override;
 	void Cleanup() override;
 
-	// Paths: ObstacleManagerSearch.cpp
+	// Paths: ObstacleManagerPaths.cpp
 	// True with the point to go to next; false, with the destination itself, when there is no way. A straight walk has
 	// that one point too. Any other path is stored, and its index is written: asking again with it gives the next
 	// point, until three more paths have been stored. The destination is moved out of obstacles and onto its floor. The
@@ -64,10 +64,6 @@ public:
 	void ReleaseObstacleSpace(int32_t id) override;
 	bool AddObstaclesFromMesh(KRSceneContainer &scene, const char *mesh) override; // ObstaclesFromMesh.cpp
 	bool AddLadder(Node &ladder, KRVECTOR3 bottom, KRVECTOR3 top) override;
-
-	// For the spaces, while a search begins
-	bool UsesNearestCornerOnly() const { return m_bNearestCornerOnly; }
-	void OpenFirstNode(AStarNode &node, KRVECTOR3 start, KRVECTOR3 destination, uint32_t flags);
 
 	// Building: ObstacleManagerGraph.cpp. All but the first act in the editor only, and answer null or -1 elsewhere.
 	void GenerateVisibilityGraph();
@@ -123,7 +119,7 @@ private:
 		int32_t left = 0;                   // not yet handed out
 		int32_t index = NO_PATH_INDEX;
 	};
-	struct Request;
+	using Request = PathSearch::Request;
 	enum class Plan
 	{
 		NoWay,
@@ -142,14 +138,9 @@ private:
 	}
 
 	Plan PlanPath(Request &request);
-	Plan FinishPath(const Request &request, AStarNode *goal, bool shortenStart, bool shortenEnd);
-	AStarNode *RunAStar(KRVECTOR3 destination, uint32_t flags); // the goal that was reached, or null
-	void UpdateAStarNode(AStarNode &from, AStarNode &to, KRVECTOR3 destination, uint32_t flags);
-	float CalculateCostToNodeFromNode(const AStarNode &from, const AStarNode &to, KRVECTOR3 destination,
-	                                  uint32_t flags) const;
-	float CalculateCostToGoal(AStarNode &node, KRVECTOR3 destination, uint32_t flags);
+	Plan FinishPath(const Request &request, AStarNode *goal, bool startMoved, bool destinationMoved);
 	AStarNode &ShortenPortalOnlyPath(PortalAStarNode &goal, KRVECTOR3 start, KRVECTOR3 destination) const;
-	void RebuildAndQueuePath(const Request &request, const AStarNode *goal);
+	void RebuildAndQueuePath(const Request &request, const AStarNode *goal, bool startMoved);
 	bool TakeNextPoint(int32_t pathIndex, AStarPathPoint &next);
 	KRVECTOR3 AboveFloor(KRVECTOR3 point, int32_t space) const;
 
@@ -166,8 +157,7 @@ private:
 	std::array<Slot, MAX_SPACES> m_aSlots;
 	std::vector<PlacedPoint> m_aLinkPoints;
 
-	AStarNodePriorityQueue m_OpenList;
-	int32_t m_nGoalCount = 0; // of the running search
+	PathSearch m_Search;
 	KRVECTOR3 m_vFlankPoint;
 	float m_fMaximumPathCost = 0;
 	bool m_bNearestCornerOnly = false; // a path begins and ends with the nearest corner, and is shortened afterwards

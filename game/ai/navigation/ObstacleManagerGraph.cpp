@@ -47,6 +47,7 @@ void ObstacleManager::GenerateVisibilityGraph()
 	    });
 	ForEachSpace([](ObstacleSpace &space) { space.UnlinkAllNearbyDuplicatePortals(); });
 	ForEachSpace([](ObstacleSpace &space) { space.SetupAllDoors(); });
+	ForEachSpace([](ObstacleSpace &space) { space.PrepareSearch(); });
 	if (gEditor)
 		GenerateSpaceAdjacency();
 }

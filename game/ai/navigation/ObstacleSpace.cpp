@@ -295,9 +295,3 @@ PortalAStarNode *ObstacleSpace::GetNearestPortalASNWithinRadius(KRVECTOR3 point,
 	}
 	return nearest;
 }
-
-// A node that lies inside another obstacle has no neighbours, but so has the only corner of an L-shaped room.
-bool ObstacleSpace::IsBlocked(const AStarNode &node) const
-{
-	return node.neighbours.empty() && PointInsideAnyObstacle(node.lookout);
-}

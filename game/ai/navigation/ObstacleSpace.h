@@ -13,12 +13,12 @@ constexpr float SAME_FLOOR_HEIGHT = 30; // obstacles whose heights differ by les
 class ObstacleSpace : public WalkingSpace
 {
 public:
-	// How the start or the destination of a path was tied to the graph
+	// What became of the start or the destination of a path
 	enum class End
 	{
 		AsGiven,
 		Moved, // out of an obstacle, or away from a shut door
-		Lost   // the space has no obstacles to move it out of
+		Lost   // no free ground was found
 	};
 
 	ObstacleSpace(int32_t id, std::string name) : m_nID(id), m_sName(std::move(name)) {}
@@ -65,12 +65,13 @@ public:
 	                                                 bool linkedOnly) const;
 
 	// The two ends of a search: ObstacleSpaceSearch.cpp
-	End OpenAllNodesVisibleToStart(KRVECTOR3 &start, KRVECTOR3 destination, uint32_t flags);
-	End SetAsGoalNodesVisibleToDestination(KRVECTOR3 &destination, int32_t &goalCount);
+	End MoveOntoFreeGround(KRVECTOR3 &point) const;
+	bool IsNodeVisibleTo(const AStarNode &node, KRVECTOR3 point) const; // and of use for a path that ends there
 	void OptimizePathStart(AStarNode &goal, KRVECTOR3 start) const;
 	AStarNode &OptimizePathEnd(AStarNode &goal, KRVECTOR3 destination) const; // the new goal
 	AStarNode *GetNearestVisibleNode(KRVECTOR3 point) const;                  // a corner
 	AStarNode *GetNearestVisitedNode(KRVECTOR3 point) const;                  // a corner that the last search touched
+	void PrepareSearch();                                                     // when the graph is complete
 	void MarkVisited() { m_bVisited = true; }
 	bool WasVisited() const { return m_bVisited; }
 	void ResetAStarInfo();
@@ -110,11 +111,7 @@ private:
 	void EraseObstacle(const Obstacle &obstacle);
 	bool CrossesShutDoor(KRVECTOR3 a, KRVECTOR3 b) const;
 	DoorwayNode *FindShutDoorNear(KRVECTOR3 point) const;
-	bool IsBlocked(const AStarNode &node) const;
-
 	bool IsFreeGround(KRVECTOR3 point) const;
-	End FindNodesVisibleTo(KRVECTOR3 &point);
-	void CollectNodesVisibleTo(KRVECTOR3 point);
 
 	void SetupDoor(const DoorwayNode &door);
 	bool SetupDoorOnPortal(PortalAStarNode &crossing);
@@ -126,6 +123,5 @@ private:
 	float m_fRadius = -1; // around all its obstacles
 	float m_fFloorHeight = FLT_MAX;
 	mutable std::optional<Index> m_Index;
-	std::vector<AStarNode *> m_aVisible; // from one end of a path; kept so that a search allocates nothing
 	bool m_bVisited = false;             // the last search has left its marks in the nodes
 };

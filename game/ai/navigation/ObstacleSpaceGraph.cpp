@@ -45,9 +45,9 @@ void ObstacleSpace::DeleteVisibilityInfo()
 	for (const auto &obstacle : m_aObstacles)
 	{
 		for (AStarNode &corner : obstacle->GetCornerNodes())
-			corner.neighbours.clear();
+			corner.neighbours = corner.tangents = {};
 		for (const auto &portal : obstacle->GetPortalNodes())
-			portal->neighbours.clear();
+			portal->neighbours = portal->tangents = {};
 	}
 	m_Index.reset(); // nodes may have been given their owners since it was made
 }

@@ -1,9 +1,9 @@
 #include "game/ai/navigation/ObstacleSpace.h"
 
 #include "engine/foundation/KRMath.h"
-#include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/places/DoorwayNode.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace
@@ -37,13 +37,17 @@ AStarNode *FindNearestCorner(const std::vector<AStarNode *> &nodes, KRVECTOR3 po
 }
 } // namespace
 
+bool ObstacleSpace::IsNodeVisibleTo(const AStarNode &node, KRVECTOR3 point) const
+{
+	if (node.IsPortal() && (!node.GetPartner() || IsInShutDoor(node)))
+		return false;
+	return !SegmentIntersectsAnyObstacle(point, node.lookout) && !CrossesShutDoor(point, node.lookout);
+}
+
 AStarNode *ObstacleSpace::GetNearestVisibleNode(KRVECTOR3 point) const
 {
 	return FindNearestCorner(GetNodes(), Flat(point),
-	                         [&](const AStarNode &corner) {
-		                         return !SegmentIntersectsAnyObstacle(point, corner.lookout) &&
-		                                !CrossesShutDoor(point, corner.lookout);
-	                         });
+	                         [&](const AStarNode &corner) { return IsNodeVisibleTo(corner, point); });
 }
 
 AStarNode *ObstacleSpace::GetNearestVisitedNode(KRVECTOR3 point) const
@@ -52,70 +56,27 @@ AStarNode *ObstacleSpace::GetNearestVisitedNode(KRVECTOR3 point) const
 	                         [](const AStarNode &corner) { return corner.search.estimate > 0; });
 }
 
-void ObstacleSpace::CollectNodesVisibleTo(KRVECTOR3 point)
-{
-	m_aVisible.clear();
-	if (FindShutDoorNear(point))
-		return;
-
-	const bool nearestOnly = gObstacleManager->UsesNearestCornerOnly();
-	if (AStarNode *corner = nearestOnly ? GetNearestVisibleNode(point) : nullptr)
-		m_aVisible.push_back(corner);
-	const Horizon horizon(GetIndex().outlines, point);
-	for (AStarNode *node : GetNodes())
-	{
-		const bool leadsOn = node->IsPortal() ? node->GetPartner() && !IsInShutDoor(*node) : !nearestOnly;
-		if (leadsOn && horizon.Sees(node->lookout) && !CrossesShutDoor(point, node->lookout) && !IsBlocked(*node))
-			m_aVisible.push_back(node);
-	}
-}
-
 bool ObstacleSpace::IsFreeGround(KRVECTOR3 point) const
 {
-	if (PointInsideAnyObstacle(point) || FindShutDoorNear(point))
-		return false;
-	const Obstacle *nearest = GetNearestObstacle(point);
-	return nearest && nearest->GetNearestEdgeToPoint(point)->distanceSquared > Square(ON_THE_OUTLINE);
+	const auto touches = [&](KRVECTOR3 reach) { return SegmentIntersectsAnyObstacle(point - reach, point + reach); };
+	return !PointInsideAnyObstacle(point) && !FindShutDoorNear(point) && !touches({ON_THE_OUTLINE, 0, 0}) &&
+	       !touches({0, ON_THE_OUTLINE, 0});
 }
 
-// A point that sees no node is moved until it does. One on free ground stays: a plain room has no nodes to see.
-ObstacleSpace::End ObstacleSpace::FindNodesVisibleTo(KRVECTOR3 &point)
+ObstacleSpace::End ObstacleSpace::MoveOntoFreeGround(KRVECTOR3 &point) const
 {
-	MarkVisited();
 	KRVECTOR3 before = point;
-	for (int32_t attempt = 0;; ++attempt)
+	for (int32_t attempt = 0; attempt <= MOST_ATTEMPTS; ++attempt)
 	{
-		CollectNodesVisibleTo(point);
-		if (!m_aVisible.empty() || IsFreeGround(point) || attempt == MOST_ATTEMPTS)
+		if (IsFreeGround(point))
 			return attempt == 0 ? End::AsGiven : End::Moved;
-
-		const Obstacle *nearest = GetNearestObstacle(point);
-		if (!nearest)
-			return End::Lost;
-		const KRVECTOR3 between = Lerp(before, point, 0.5f);
-		before = point;
+		const KRVECTOR3 between = Lerp(std::exchange(before, point), point, 0.5f);
 		if (attempt >= PUSHES)
 			point = between;
-		else if (!PushPointOutsideDoors(point, attempt))
+		else if (const Obstacle *nearest = GetNearestObstacle(point); !PushPointOutsideDoors(point, attempt) && nearest)
 			point = nearest->PushPointOutsideObstacle(point);
 	}
-}
-
-ObstacleSpace::End ObstacleSpace::OpenAllNodesVisibleToStart(KRVECTOR3 &start, KRVECTOR3 destination, uint32_t flags)
-{
-	const End end = FindNodesVisibleTo(start);
-	for (AStarNode *node : m_aVisible)
-		gObstacleManager->OpenFirstNode(*node, start, destination, flags);
-	return end;
-}
-
-ObstacleSpace::End ObstacleSpace::SetAsGoalNodesVisibleToDestination(KRVECTOR3 &destination, int32_t &goalCount)
-{
-	const End end = FindNodesVisibleTo(destination);
-	for (AStarNode *node : m_aVisible)
-		node->search.goal = true;
-	goalCount = m_aVisible.size();
-	return end;
+	return End::Lost;
 }
 
 void ObstacleSpace::OptimizePathStart(AStarNode &goal, KRVECTOR3 start) const
@@ -125,8 +86,7 @@ void ObstacleSpace::OptimizePathStart(AStarNode &goal, KRVECTOR3 start) const
 		AStarNode *second = nullptr, *first = &goal;
 		while (first->search.parent)
 			second = std::exchange(first, first->search.parent);
-		if (!second || second->space != m_nID || IsNodeOfShutDoor(*first) ||
-		    SegmentIntersectsAnyObstacle(start, second->lookout) || CrossesShutDoor(start, second->lookout))
+		if (!second || second->space != m_nID || IsNodeOfShutDoor(*first) || !IsNodeVisibleTo(*second, start))
 			return;
 		second->search.parent = nullptr;
 	}
@@ -136,9 +96,20 @@ AStarNode &ObstacleSpace::OptimizePathEnd(AStarNode &goal, KRVECTOR3 destination
 {
 	AStarNode *parent = goal.search.parent;
 	if (!parent || goal.space != m_nID || parent->space != m_nID || IsNodeOfShutDoor(goal) ||
-	    SegmentIntersectsAnyObstacle(parent->lookout, destination) || CrossesShutDoor(parent->lookout, destination))
+	    !IsNodeVisibleTo(*parent, destination))
 		return goal;
 	return OptimizePathEnd(*parent, destination);
+}
+
+void ObstacleSpace::PrepareSearch()
+{
+	for (AStarNode *node : GetNodes())
+	{
+		node->tangents.clear();
+		for (AStarNode *neighbour : node->neighbours)
+			if (node->IsTangentFrom(neighbour->position) && neighbour->IsTangentFrom(node->position))
+				node->tangents.push_back(neighbour);
+	}
 }
 
 void ObstacleSpace::ResetAStarInfo()
