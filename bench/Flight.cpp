@@ -2,6 +2,7 @@
 // in long strides, drawn; then in the game's own steps with OpenGL's calls made empty, which leaves our own share. The
 // processor's times still tell something on a busy machine. To meet every shader for the first time, add
 // MESA_SHADER_CACHE_DISABLE=true.
+// Before that, paths are searched across the map.
 //
 //     SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy bench_Flight [map]
 
@@ -11,11 +12,15 @@
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/scene/level/KRSceneContainer.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/navigation/ObstacleSpace.h"
+#include "game/ai/navigation/tests/FloorPlans.h"
 #include "game/flow/HalvecsApp.h"
 #include "platform/console/console.h"
 #include "platform/wii/ErrorScreens.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
@@ -108,6 +113,49 @@ Round Fly(HalvecsApp &app, int64_t stride)
 	return round;
 }
 
+// Between random places, in obstacles too; every other one flanks. A search counts with the best of its runs, which
+// leaves out what other programs did to it.
+void MeasurePaths()
+{
+	constexpr int JOURNEYS = 4000, RUNS = 5;
+	const auto &scenes = gEnvironment->GetLevel().GetScenes();
+	Dice dice(1);
+	const auto pick = [&](KRVECTOR3 &place)
+	{
+		const KRSceneContainer &scene =
+		    *scenes[dice.Between(0, 1) < 0.7f ? 0 : size_t(dice.Between(0, scenes.size())) % scenes.size()];
+		const auto &spaces = scene.GetObstacleSpaces();
+		const ObstacleSpace &space =
+		    *gObstacleManager->GetSpace(spaces[size_t(dice.Between(0, spaces.size())) % spaces.size()]->GetID());
+		do
+			place = dice.Within({0, 0}, {4400, 1600});
+		while (!space.PointInsideSpace(place));
+		return space.GetID();
+	};
+
+	Series microseconds;
+	for (int journey = 0; journey < JOURNEYS; ++journey)
+	{
+		KRVECTOR3 from, to;
+		const int32_t fromSpace = pick(from), toSpace = pick(to);
+		gObstacleManager->SetFlankPoint(from);
+		double best = 1e9;
+		for (int run = 0; run < RUNS; ++run)
+		{
+			AStarPathPoint next;
+			KRVECTOR3 destination = to;
+			const auto start = std::chrono::steady_clock::now();
+			std::ignore = gObstacleManager->GetPathAroundObstacles(next, from, destination, fromSpace, toSpace,
+			                                                       journey % 2 ? uint32_t(PATH_FLANK) : 0);
+			best = std::min(
+			    best, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
+		}
+		microseconds.push_back(best);
+	}
+	std::printf("a path is found in %.0f microseconds, at most in %.0f\n", microseconds.GetMean(),
+	            microseconds.GetMost());
+}
+
 bool Measure(const std::string &map)
 {
 	HalvecsApp app;
@@ -119,6 +167,9 @@ bool Measure(const std::string &map)
 	CountTriangles();
 
 	const Times loading = Load(app, map);
+	if (!gEnvironment->IsLevelActive())
+		return false;
+	MeasurePaths();
 	const Round round = Fly(app, STRIDE);
 	if (round.scenes.empty())
 		return false;
