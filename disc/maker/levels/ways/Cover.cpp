@@ -12,9 +12,9 @@ namespace levels
 {
 namespace
 {
-constexpr float LOWEST = 32;            // hides a crouching man
+constexpr float LOWEST = 31;            // hides a crouching man
 constexpr float HIGHEST_TO_POP_UP = 56; // a standing one shoots over it
-constexpr float NARROWEST = 36;
+constexpr float NARROWEST = 30;
 constexpr float FROM_WALL = CLEARANCE + 3;
 constexpr float SPACING = 60;     // along a low wall
 constexpr float FROM_CORNER = 10; // a lean of 30 then looks past it
@@ -22,10 +22,10 @@ constexpr float LEAN = 30;
 constexpr float FIELD_OF_FIRE = 100;   // free before a man who leans out
 constexpr float CLEAR_OF_DOORS = 0.9f; // metres
 
-bool IsTaken(KRVECTOR3 place, KRVECTOR3 direction)
+bool IsTaken(KRVECTOR3 place)
 {
 	for (int32_t index = 0; const CoverPoint *other = gCoverPointManager->GetCoverPoint(index); ++index)
-		if (Distance(other->position, place) < (Dot(other->direction, direction) > 0.5f ? NARROWEST : 2 * CLEARANCE))
+		if (Distance(other->position, place) < 2 * CLEARANCE)
 			return true;
 	return false;
 }
@@ -35,7 +35,7 @@ void Offer(const Site &site, KRVECTOR3 place, KRVECTOR3 direction, uint32_t flag
 	const auto isBefore = [&](const Hole &hole)
 	{ return hole.reachesFloor && hole.box.Contains(place / UNITS_PER_METRE, CLEAR_OF_DOORS); };
 	const ObstacleSpace *ground = site.FindGround(place);
-	if (ground && place.z <= ground->GetFloorHeight() + HIGHEST_STEP && !IsTaken(place, direction) &&
+	if (ground && place.z <= ground->GetFloorHeight() + HIGHEST_STEP && !IsTaken(place) &&
 	    std::ranges::none_of(site.level.holes, isBefore))
 		gCoverPointManager->AddCoverPoint({site.Locate(place), direction, flags, -1, nullptr});
 }
