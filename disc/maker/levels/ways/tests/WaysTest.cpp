@@ -3,12 +3,14 @@
 #include "disc/maker/levels/ways/Navigation.h"
 #include "disc/maker/shapes/ShapeLibrary.h"
 #include "engine/collision/Collision.h"
+#include "engine/files/Asset.h"
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/places/CoverPointManager.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/places/InfoPointManager.h"
 #include "game/ai/places/PathManager.h"
 #include "game/vehicles/roads/RoadManager.h"
+#include "platform/console/tests/Colour.h"
 #include "tests/EditorScene.h"
 
 namespace
@@ -125,6 +127,39 @@ TEST(LevelWays, LeadFromTheCellarByLadderAndDoorUpTheStepsOfTheYard)
 	const int32_t road = gRoadManager->GetIntersectionPointRoadIndex(0, 4);
 	EXPECT_GT(gRoadManager->GetClosestRoadPosition(road, {400, 600, 24}).value().roadLength, 1000);
 	EXPECT_EQ(gRoadManager->GetIntersectionPointRoadType(0, 2), ROAD_CLOSED_FORMATION);
+}
+
+TEST(LevelWays, ASectionThatLiesCostsOneLineAndTheLevelStillLoads)
+{
+	TestScene game(TestScene::EMPTY);
+	const std::string good(Asset("scn", "yard").GetBytes());
+	// The capacities of paths, cover, info points and roads; a space's slot, and an obstacle's count of vertices
+	for (const uint32_t chunk : {0xE0001, 0xF0001, 0x190001, 0x150001, 0x1F0001, 0x200007})
+	{
+		const std::string number = {char(chunk), char(chunk >> 8), char(chunk >> 16), 0},
+		                  name = "liar" + std::to_string(chunk);
+		const size_t head = chunk == 0x150001 ? good.rfind(number) : good.rfind(number + std::string("\4\0\0\0", 4));
+		game.PutAsset("scn", name.c_str(), std::string(good).replace(head + 8, 4, "\xFF\xFF\xFF\x7F"));
+		const std::string said = CatchComplaints([&] { EXPECT_EQ(gEnvironment->LoadScenario(name.c_str()), 0); });
+		EXPECT_EQ(std::ranges::count(said, '\n'), 1) << std::hex << chunk << " " << said;
+		EXPECT_TRUE(game.GetLevel().GetNode("housedoor"));
+	}
+}
+
+TEST(LevelWays, TheLatestPathIsShownThroughWalls)
+{
+	TestScene game(TestScene::EMPTY);
+	ASSERT_EQ(gEnvironment->LoadScenario("yard"), 0);
+	const KRVECTOR3 inCellar = Walk(At("yard_cellar", {4, 15, -2.9f}), At("yard", {18, 13, 1.08f})).at(1).position;
+	game.Look({500, 700, 100}, inCellar + WORLD_UP * 10);
+	const auto isShown = [&]
+	{
+		game.Draw();
+		return LooksLike(GXPeekPixel(320, 228), {0, 255, 64, 255});
+	};
+	EXPECT_FALSE(isShown());
+	game.Command("obs.draw(1, 1); obs.visi(1); obs.edge(1)");
+	EXPECT_TRUE(isShown());
 }
 
 TEST(LevelWays, OnEveryMapAManCanWalkEveryPathAndFindsWhatTacticsNeed)
