@@ -36,9 +36,10 @@ public:
 	virtual int32_t SetFFAnimations(int32_t slot, KRScaledTime time, float blend, float start, bool upper,
 	                                bool halfOnly);
 	virtual int32_t RestartCurrentAnimationSlot(int32_t slot, bool upper, KRScaledTime time, float start);
-	virtual float GetAnimationLength(int32_t slot) const; // seconds; 0 without a clip
-	void PlaySlot(int32_t slot);                          // on both halves, from now
-	virtual void AnimHasEnded() {}                        // a wait idle has
+	virtual float GetAnimationLength(int32_t slot) const;  // seconds; 0 without a clip
+	void PlaySlot(int32_t slot);                           // on both halves, from now
+	void SetClockRate(float rate) { m_fTimeScale = rate; } // a time scale that may also run backwards
+	virtual void AnimHasEnded() {}                         // a wait idle has
 
 	// Scenarios and scripts
 	void ListChunks(Chunks &chunks) override;

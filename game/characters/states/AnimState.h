@@ -157,6 +157,7 @@ public:
 	bool IsClimbing() const { return GetState() == STATE_CLIMBING; }
 	bool IsDead() const { return GetState() == STATE_DEAD; }
 	bool IsSurrendering() const { return GetState() == STATE_SURRENDER; }
+	bool HoldsWeapon() const;
 	bool HasPinOut() const;
 	bool IsRestrained() const { return m_nHold == SECURED; }
 	bool IsCowering() const { return m_nHold == COWERING; }
@@ -222,7 +223,8 @@ private:
 	{
 		void Set(float length, float elapsed = 0) { *this = {length, elapsed, std::nullopt}; }
 		void Refresh(KRScaledTime now); // the first after Set starts it
-		bool HasEnded() const { return tStart && fElapsed >= fLength; }
+		bool IsRunning() const { return fElapsed < fLength; }
+		bool HasEnded() const { return tStart && fElapsed > fLength; }
 		float GetShare() const;
 
 		float fLength = 0, fElapsed = 0; // seconds
@@ -235,6 +237,7 @@ private:
 		CHAR_ANIM_ID GetWanted() const { return IsBusy() ? nTransition : nStable; }
 		void Play(CHAR_ANIM_ID transition, float blend, float start = 0);
 		void Rest(float blend); // back to the stable animation
+		void SetStable(CHAR_ANIM_ID stable);
 
 		CHAR_ANIM_ID nStable = ANIM_NONE;
 		CHAR_ANIM_ID nTransition = ANIM_NONE;
@@ -268,23 +271,25 @@ private:
 	// AnimState.cpp
 	void Enter(AnimStateBlock next);
 	void Play(CHAR_ANIM_ID upper, CHAR_ANIM_ID lower, float blend = BLEND_SECONDS);
-	void EndTransitions();
+	void EndUpperTransition();
 	void StartPending(Half &half, KRScaledTime now);
-	bool IsPlaying(CHAR_ANIM_ID upper) const { return upper != ANIM_NONE && m_Upper.nTransition == upper; }
-	bool IsLying() const; // or on his way down
-	bool IsLeaningIn() const { return HasAction(ACTION_LEANING_IN); }
+	bool IsPlaying(CHAR_ANIM_ID upper) const; // as a transition, or will again after a hit
+	bool IsLying() const;                     // or on his way down
+	bool IsLeaningIn() const { return m_nLean != UPRIGHT && m_Lower.IsBusy(); }
+	Side GetSideLeanedOutOf() const;
 
 	// AnimStatePosture.cpp
 	void SetPosture();
 	uint32_t ChoosePosture() const;
 	Pair ChooseStableAnims() const;
 	Pair ChooseUprightAnims() const;
-	void NoteChangeOfHeight(bool low);
+	void NoteChangeOfPosture(uint32_t before);
 
-	// AnimStateRequests.cpp. Each says whether the request was its business.
-	bool TakeOnLadder(ANIMATION_STATE request);
+	// AnimStateRequests.cpp. A result says whether the request was the function's business.
+	void TakeOnLadder(ANIMATION_STATE request);
 	bool TakeForLegs(ANIMATION_STATE request);
 	bool TakeForBody(ANIMATION_STATE request);
+	void TakeForArms(ANIMATION_STATE request);
 	void TakeUnarmed(ANIMATION_STATE request);
 	bool TakeChangeOfWeapon(ANIMATION_STATE request);
 	void TakeUseOfWeapon(ANIMATION_STATE request);
@@ -292,13 +297,17 @@ private:
 	void ReactToHit();
 	void Keep(Hold hold, CHAR_ANIM_ID transition, float blend = BLEND_SECONDS);
 	void Release(Hold hold);
+	void Reset();
 	void Lean(Side side);
 	void StopLeaning(Side side);
 	void GoProne();
 	void GetUp(bool crouched);
 	void Fire();
 	void Throw();
+	void Taunt();
+	void HoldGun(bool down);
 	void Equip(const AnimStateRow &weapon);
+	AnimStateBlock TakeUp(const AnimStateRow &weapon) const;
 	void Exit(AnimStateBlock next);
 
 	SkinnedMeshNode &m_Node;
@@ -316,7 +325,7 @@ private:
 	bool m_bFromCrouch = false;
 	int32_t m_nDeathVariant = -1; // until it is drawn
 
-	// What takes as long as a fade of the legs
+	// These take as long as a fade of the legs.
 	Timer m_Stopping, m_HeightChange;
 	bool m_bLow = false; // crouched, and not sprinting out of it
 };

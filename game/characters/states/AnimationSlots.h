@@ -2,8 +2,10 @@
 
 #include <cstdint>
 
-// The slots of a character's skeleton that all weapons share. A weapon's own stand in AnimStateTable.cpp.
-enum CHAR_ANIM_ID : int32_t
+using CHAR_ANIM_ID = int32_t; // a slot of a character's skeleton
+
+// The slots that all weapons share. A weapon's own stand in AnimStateTable.cpp.
+enum : CHAR_ANIM_ID
 {
 	ANIM_NONE = -1,
 
