@@ -9,6 +9,8 @@ constexpr int32_t DEAD_HEALTH = -100; // between this and 0 a squad mate is down
 enum DamageCause : uint32_t
 {
 	DAMAGE_SCRIPT = 0,
+	DAMAGE_FATE = 1, // a script kills him, or he has left the world
+	DAMAGE_FALL = 2,
 	DAMAGE_MELEE = 3,
 	DAMAGE_MISSILE = 4, // or the blast of a vehicle
 	DAMAGE_BULLET = 5,

@@ -5,9 +5,11 @@
 #include "game/characters/SkinnedCharacterState.h"
 #include "game/characters/states/AnimState.h"
 
+#include <optional>
 #include <span>
 
 class AmmunitionNode;
+class Arguments;
 class CharacterVoice;
 class GroundVehicleNode;
 class HalvecsAI;
@@ -92,6 +94,8 @@ public:
 	void EnterFirstPersonMode() { SetCameraType(CAMERA_FIRST_PERSON); }
 	void EnterMouseLookMode() { SetCameraType(CAMERA_MOUSE_LOOK); }
 	void SetMyGameHintText(const char *text, float seconds) const; // when a view follows him
+	static constexpr uint32_t REFUSAL_PRIORITY = 4;
+	void ShowGameMessage(const char *key, uint32_t priority = REFUSAL_PRIORITY) const; // to a player
 	const FirstPersonView &GetView() const { return m_View; }
 	KRMATRIX CalculateFirstPersonMatrix() override;
 	const KRMATRIX &GetFirstPersonMatrix() const override { return m_View.m_matFirstPerson; }
@@ -172,7 +176,6 @@ public:
 	float GetYaw() const { return m_Facing.m_fYaw; }
 	float GetPitch() const { return m_Facing.m_fPitch; }
 	const Facing &GetFacing() const { return m_Facing; }
-	void Pitch(float degrees); // downwards
 	void SetOrientationFromMatWorld();
 	void SetLowerBodyRotation(float degrees);
 
@@ -180,6 +183,7 @@ public:
 	void StopPlayingWaitIdle();
 	bool IsPlayingWaitIdle() const { return m_Idle.m_nWaitIdlePlaying != -1; }
 	void AnimHasEnded() override;
+	void SetOverrideAnimation(const char *name); // a clip in place of all that he does, until "none"
 
 	// His first-person arms and his weapon follow his torso.
 	int32_t SetAnimations(int32_t slot, KRScaledTime time, float blend, bool upper, bool halfOnly,
@@ -199,7 +203,8 @@ public:
 	// ---- Inputs (SkinnedCharacterNodeInputs.cpp). Those that only body commands reach are private.
 	void InputSetSprint(float pressed);
 	void InputSetLimp(float pressed);
-	void ReleaseMoveInputs(); // all four directions
+	void Pitch(float degrees); // downwards
+	void ReleaseMoveInputs();  // all four directions
 	void InputOpenDoor(const char *name);
 	void InputGetOffLadder(bool atTop);
 	void InputDetachFrom() { DetachFrom(); }
@@ -423,12 +428,56 @@ private:
 	void CalculateOrientation();   // once a frame: applies the yaw input and the turn of the legs
 	void UpdateTwistAndPitchMod(); // once a frame: m_Twist.m_vTwistMod
 	void UpdateAimParallaxTwistAndPitch();
+	void KeepStateWithLadder();
+	void KeepStateWithWeapon();
+	void PlayInFirstPerson(int32_t slot, float blend, float start);
+	bool BeginWaitIdle(); // false when his stance has none
+	void MakeIdleRemark();
+	void InterruptIdling();
 
 	// SkinnedCharacterNodeCommands.cpp
+	using ValueCommand = void (*)(SkinnedCharacterNode &man, float value);
+	static ValueCommand FindValueCommand(uint32_t code); // null for none
 
 	// SkinnedCharacterNodeInputs.cpp
+	void InputMove(float pressed, ANIMATION_STATE start, ANIMATION_STATE stop);
+	void ClaimCoverAtHand();
+	void InputSneak(float pressed);
+	void InputCrouchToggle(float pressed);
+	void InputProne();
+	void InputProneToggle();
+	void InputLean(float pressed, ANIMATION_STATE side);
+	void InputUnlean();
+	void InputYaw(float degrees); // to the right
+	float GetLookScale() const;
+	void SuspendZoom();
+	void InputZoom(bool on);
+	void InputZoomIn();
+	void InputZoomCancel();
+	void InputZoomCycle();
+	void InputSetROF(uint32_t rate);
+	void InputTaunt();
+	void InputMeleeAttack(float pressed);
+	void InputRollFragGrenade();
+	void InputReload();
+	void InputPutGunDown();
+	void InputBringGunUp();
+	void InputPickUpWeapon(const char *name);
+	void InputSurrender();
+	void InputComply();
+	void InputUseMedKit(SkinnedCharacterNode &patient);
 
 	// SkinnedCharacterNodeScript.cpp
+	bool RunBodyCommandWord(uint32_t code, Arguments in);
+	std::optional<int32_t> RunAnimationWord(const char *word, Arguments given);
+	std::optional<int32_t> RunBodyWord(const char *word, Arguments given);
+	std::optional<int32_t> RunLevelWord(const char *word, Arguments given);
+	std::optional<int32_t> RunSoundWord(const char *word, Arguments given);
+	std::optional<int32_t> RunViewWord(const char *word, Arguments given);
+	std::optional<int32_t> RunArmsWord(const char *word, Arguments given);
+	std::optional<int32_t> RunTuningWord(const char *word, Arguments given);
+	void SetFirstPersonAttachBone(const char *partOfName);
+	void SetWeaponNode(const char *name);
 
 	// SkinnedCharacterNodeWeapons.cpp
 

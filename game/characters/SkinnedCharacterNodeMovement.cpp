@@ -197,7 +197,7 @@ void SkinnedCharacterNode::ReturnToLastFloor()
 		SetPos(GetPos() + *m_Footing.m_vRestorePos - GetFloatBoneWorldPos(), false);
 	m_vMove = m_vVelocity = {};
 	if (!IsInPlayerTeam())
-		TakeDamage(LOST_DAMAGE, 1, GetPos(), nullptr, -1, false);
+		TakeDamage(LOST_DAMAGE, DAMAGE_FATE, GetPos(), nullptr, -1, false);
 }
 
 // He is lifted onto a floor above his feet at once, and sinks to one below them by gravity.
@@ -229,7 +229,7 @@ void SkinnedCharacterNode::Land()
 		return;
 	DoInputAnimStateDesired(REQUEST_LAND);
 	if (speed > HARMLESS_LANDING)
-		TakeDamage((speed - HARMLESS_LANDING) / LANDING_SPEED_PER_POINT, 2, GetPos(), nullptr, -1, false);
+		TakeDamage((speed - HARMLESS_LANDING) / LANDING_SPEED_PER_POINT, DAMAGE_FALL, GetPos(), nullptr, -1, false);
 }
 
 // ---- Scenes, pace and stance

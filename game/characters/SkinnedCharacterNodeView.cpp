@@ -4,6 +4,7 @@
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/scene/cameras/PlayerCameras.h"
 #include "engine/scene/level/Environment.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/weapons/WeaponNode.h"
@@ -40,6 +41,13 @@ void SkinnedCharacterNode::UponUnFocus()
 {
 	SetCameraType(CAMERA_THIRD_PERSON);
 	m_View.m_bFocused = false;
+}
+
+void SkinnedCharacterNode::ShowGameMessage(const char *key, uint32_t priority) const
+{
+	constexpr float MESSAGE_SECONDS = 3;
+	if (HalvecsViewPort *view = IsPlayer() ? gHalvecsApp->FindViewPort(this) : nullptr)
+		view->SetGameMessageText(Translate(key).c_str(), MESSAGE_SECONDS, priority);
 }
 
 void SkinnedCharacterNode::SetMyGameHintText(const char *text, float seconds) const

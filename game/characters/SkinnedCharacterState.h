@@ -254,12 +254,16 @@ struct TimedAction
 
 struct Facing
 {
+	float TurnLegs(float seconds); // the degrees by which the whole man is to turn; his torso turns back
+	void Straighten();
+
 	float m_fYaw = 0; // in the world, 0 to 360
 	float m_fPitch = 0;
 	float m_fYawInput = 0; // asked for, and not yet applied
 	float m_fPitchInput = 0;
 	float m_fUpperBodyRotation = 0; // against the legs
 	float m_fLowerBodyRotation = 0; // where the legs turn to, against the body
+	float m_fGaitRotation = 0;      // what his posture last asked of them
 	float m_fLowerBodyTurn = 0;     // where they are
 	float m_fLowerBodyTurnTime = 0; // seconds left
 	float m_fLean = 0;              // to the right; 80 is all the way
@@ -282,15 +286,15 @@ struct TurnRates
 // What is added to the upper body's twist and pitch, so that the weapon points where he aims however he moves.
 struct TwistModifiers
 {
-	float m_fParallaxTwistRate = 70;    // degrees a second
-	float m_fTwistModBlendTime = 0.15f; // seconds
-	KRScaledTime m_tTwistModStart{-1};
+	void Refresh(std::array<float, 2> target, float seconds);
+
+	float m_fParallaxTwistRate = 70;              // degrees a second
+	float m_fTwistModBlendTime = 0.15f;           // seconds
 	std::array<float, 3> m_vTwistMod = {};        // the parallax's twist, the movement's pitch, the movement's twist
-	std::array<float, 2> m_afAimParallax = {};    // pitch and twist
+	float m_fAimParallax = 0;                     // the twist that the first of these follows
 	std::array<float, 2> m_afTwistModStart = {};  // the movement's twist and pitch
 	std::array<float, 2> m_afTwistModTarget = {}; // the same
-	uint8_t m_nTwistModMove = 0;                  // the direction that they were chosen for
-	uint8_t m_nTwistModPose = 0;                  // and the weapon
+	float m_fTwistModShare = 0;                   // of the way between these two
 };
 
 // What scripts set of his idling
@@ -306,12 +310,13 @@ struct IdleSettings
 // Who has nothing to do lowers his weapon, and after a while fidgets.
 struct WaitIdle
 {
+	void BlendPoseTo(float twist, float pitch, KRScaledTime now);
+
 	KRScaledTime m_tIdleSince{-1};
 	float m_fWaitIdleDelay = 0;                          // seconds, by chance
 	int32_t m_nWaitIdleAnim = -1;                        // the group
 	int32_t m_nWaitIdlePlaying = -1;                     // within it
 	bool m_bWaitIdleBase = false;                        // so the next is a transition
-	KRVECTOR3 m_vWaitIdlePos;                            // where he is put back afterwards
 	std::array<int32_t, 2> m_anSavedSlotAnim = {-1, -1}; // of legs and torso, to go back to
 	float m_fIdleBlendTime = 1;                          // seconds into a wait idle
 	float m_fWaitIdleAnimBlend = 0.2f;                   // and out of it

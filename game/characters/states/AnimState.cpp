@@ -96,6 +96,13 @@ void AnimStateCharacter::SetStableAnims(int32_t lower, int32_t upper)
 	SetPosture();
 }
 
+void AnimStateCharacter::PlayAgain()
+{
+	for (Half *half : {&m_Lower, &m_Upper})
+		if (!half->IsBusy())
+			half->Rest(BLEND_SECONDS);
+}
+
 // ---- The frame
 
 void AnimStateCharacter::RefreshState(KRScaledTime now)

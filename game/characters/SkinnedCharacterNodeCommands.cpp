@@ -1,0 +1,280 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "engine/mesh/nodes/ActionNode.h"
+#include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRLevelContainer.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/squads/Team.h"
+#include "game/weapons/AmmoManager.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace
+{
+
+template <class Argument>
+struct Command
+{
+	BodyCommand code;
+	void (*run)(SkinnedCharacterNode &man, Argument argument);
+};
+
+template <class Row, size_t COUNT>
+const Row *FindRow(const Row (&rows)[COUNT], uint32_t code)
+{
+	const Row *row = std::ranges::find(rows, code, &Row::code);
+	return row != std::end(rows) ? row : nullptr;
+}
+
+Node *FindNode(const char *name)
+{
+	return gEnvironment->GetLevel().GetNode(name);
+}
+
+// A row's call for a member that takes nothing, or the value
+template <auto MEMBER>
+void Just(SkinnedCharacterNode &man, float value)
+{
+	if constexpr (std::is_invocable_v<decltype(MEMBER), SkinnedCharacterNode &, float>)
+		(man.*MEMBER)(value);
+	else
+		(man.*MEMBER)();
+}
+
+// For a member that takes the value and then these
+template <auto MEMBER, auto... ARGUMENTS>
+void WithValue(SkinnedCharacterNode &man, float value)
+{
+	(man.*MEMBER)(value, ARGUMENTS...);
+}
+
+// For one that takes only these
+template <auto MEMBER, auto... ARGUMENTS>
+void With(SkinnedCharacterNode &man, float)
+{
+	(man.*MEMBER)(ARGUMENTS...);
+}
+
+void Nothing(SkinnedCharacterNode &, float) {}
+
+void Cower(SkinnedCharacterNode &man, float pressed)
+{
+	man.DoInputAnimStateDesired(pressed > 0 ? REQUEST_COWER : REQUEST_STOP_COWERING);
+}
+
+void ToggleFollowing(SkinnedCharacterNode &man, float pressed)
+{
+	if (pressed > 0)
+		man.InputOrderToggleFollowing();
+}
+
+void UseActionNode(SkinnedCharacterNode &man, const char *name)
+{
+	if (auto *action = dynamic_cast<ActionNode *>(FindNode(name)))
+		action->HandleAction(man.GetName());
+}
+
+void GetOnLadder(SkinnedCharacterNode &man, const char *name)
+{
+	if (!man.GetAnimState().IsProne() && !man.IsGoingProne())
+		man.StartGetOnLadder(name);
+}
+
+void Motivate(SkinnedCharacterNode &man, SkinnedCharacterNode &mate)
+{
+	if (HalvecsAI *brain = mate.GetAI(); brain && brain->CanBeMotivated())
+	{
+		man.Speak("motivate");
+		brain->Motivate();
+	}
+}
+
+void OrderRestrain(SkinnedCharacterNode &man, SkinnedCharacterNode &prisoner)
+{
+	if (Team *team = man.GetTeam())
+		team->OrderRestrain(&prisoner);
+	man.Speak("securecommand");
+}
+
+// However little the body had of a kind, he finds two magazines of it.
+void Pillage(SkinnedCharacterNode &man, SkinnedCharacterNode &body)
+{
+	for (int32_t type = 0; type < AMMO_TYPES; ++type)
+		if (body.GetAmmunition().Get(type) != 0 && &body != &man)
+		{
+			const AmmoTypeData &data = gAmmoManager->GetAmmoTypeData(type);
+			const int32_t magazines = type == AMMO_RPK ? 1 : 2;
+			man.GetAmmunition().Add(type, magazines * data.nClipSize, data.nInitialClips * data.nClipSize);
+			body.GetAmmunition().Set(type, 0);
+		}
+}
+
+} // namespace
+
+// ---- With a value
+
+bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, float value)
+{
+	if (IsDead())
+		return true;
+	if ((code == COMMAND_RELOAD && value <= 0) || (code == COMMAND_SNEAK && IsSneaking() == (value > 0)))
+		return false;
+	const ValueCommand run = FindValueCommand(code);
+	if (run)
+		run(*this, value);
+	return run != nullptr;
+}
+
+bool SkinnedCharacterNode::HandleExternalCommand(uint32_t code, float value, float)
+{
+	return (code == COMMAND_PITCH || code == COMMAND_YAW) && ExecuteCommand(code, value);
+}
+
+SkinnedCharacterNode::ValueCommand SkinnedCharacterNode::FindValueCommand(uint32_t code)
+{
+	using Man = SkinnedCharacterNode;
+	static constexpr auto OPEN_MENU = [](Man &man, float pressed)
+	{ man.m_Orders.m_bTeamRadialMenuOpen ? man.InputTeamRadialMenu(pressed) : man.InputContextMenu(pressed); };
+	static constexpr Command<float> COMMANDS[] = {
+	    {COMMAND_PITCH, Just<&Man::Pitch>},
+	    {COMMAND_YAW, Just<&Man::InputYaw>},
+	    {COMMAND_SET_PITCH, [](Man &man, float degrees) { man.m_Facing.m_fPitch = degrees; }},
+	    {COMMAND_SET_UPPER_BODY_ROTATION, [](Man &man, float degrees) { man.m_Facing.m_fUpperBodyRotation = degrees; }},
+
+	    {COMMAND_MOVE_FORWARD, WithValue<&Man::InputMove, REQUEST_FORWARD, REQUEST_STOP_FORWARD>},
+	    {COMMAND_MOVE_BACKWARD, WithValue<&Man::InputMove, REQUEST_BACKWARD, REQUEST_STOP_BACKWARD>},
+	    {COMMAND_MOVE_LEFT, WithValue<&Man::InputMove, REQUEST_LEFT, REQUEST_STOP_LEFT>},
+	    {COMMAND_MOVE_RIGHT, WithValue<&Man::InputMove, REQUEST_RIGHT, REQUEST_STOP_RIGHT>},
+	    {COMMAND_STOP_MOVING, Nothing},
+	    {COMMAND_SPRINT, Just<&Man::InputSetSprint>},
+	    {COMMAND_SPRINT_BUTTON, Just<&Man::InputSetSprint>},
+	    {COMMAND_LIMP, Just<&Man::InputSetLimp>},
+	    {COMMAND_TOGGLE_SNEAK, Just<&Man::InputSneak>},
+	    {COMMAND_SNEAK, [](Man &man, float) { man.InputSneak(PRESSED); }},
+
+	    {COMMAND_CROUCH, With<&Man::DoInputAnimStateDesired, REQUEST_CROUCH>},
+	    {COMMAND_CROUCH_BUTTON, Just<&Man::InputCrouchToggle>},
+	    {COMMAND_PRONE, Just<&Man::InputProne>},
+	    {COMMAND_TOGGLE_PRONE, Just<&Man::InputProneToggle>},
+	    {COMMAND_STAND, Just<&Man::DoStand>},
+	    {COMMAND_LEAN_LEFT, WithValue<&Man::InputLean, REQUEST_LEAN_LEFT>},
+	    {COMMAND_LEAN_RIGHT, WithValue<&Man::InputLean, REQUEST_LEAN_RIGHT>},
+	    {COMMAND_UNLEAN, Just<&Man::InputUnlean>},
+	    {COMMAND_COWER, Cower},
+	    {COMMAND_TAUNT, Just<&Man::InputTaunt>},
+	    {COMMAND_DETACH, Just<&Man::InputDetachFrom>},
+
+	    {COMMAND_EQUIP_RIFLE, With<&Man::StartEquipRifle, SLOT_PRIMARY, 0, true>},
+	    {COMMAND_EQUIP_RIFLE_ONLY, With<&Man::StartEquipRifle, SLOT_PRIMARY, 0, false>},
+	    {COMMAND_EQUIP_ALT_RIFLE, With<&Man::StartEquipRifle, SLOT_SECONDARY, 0, true>},
+	    {COMMAND_EQUIP_ALT_RIFLE_ONLY, With<&Man::StartEquipRifle, SLOT_SECONDARY, 0, false>},
+	    {COMMAND_EQUIP_LAUNCHER, With<&Man::StartEquipRifle, SLOT_PRIMARY, 1, true>},
+	    {COMMAND_EQUIP_FRAG, Just<&Man::StartEquipFragGrenade>},
+	    {COMMAND_EQUIP_SMOKE, Just<&Man::StartEquipSmokeGrenade>},
+	    {COMMAND_QUICK_SWITCH, Just<&Man::StartQuickWeaponSwitch>},
+	    {COMMAND_DROP_WEAPON, [](Man &man, float) { man.DropArbitraryWeapon(man.GetEquippedWeapon()); }},
+	    {COMMAND_RELOAD, Just<&Man::InputReload>},
+	    {COMMAND_ATTACK, Just<&Man::StartAttackPrimary>},
+	    {COMMAND_MELEE, Just<&Man::InputMeleeAttack>},
+	    {COMMAND_ROLL_FRAG, Just<&Man::InputRollFragGrenade>},
+	    {COMMAND_GUN_DOWN, Just<&Man::InputPutGunDown>},
+	    {COMMAND_GUN_UP, Just<&Man::InputBringGunUp>},
+	    {COMMAND_ROF_SINGLE, With<&Man::InputSetROF, ROF_SINGLE>},
+	    {COMMAND_ROF_BURST, With<&Man::InputSetROF, ROF_BURST>},
+	    {COMMAND_ROF_AUTO, With<&Man::InputSetROF, ROF_AUTOMATIC>},
+	    {COMMAND_CYCLE_ROF, Just<&Man::CycleRateOfFire>},
+	    {COMMAND_SWITCH_WEAPON_MODE, Nothing},
+	    {COMMAND_REFILL_AMMO, Just<&Man::HandleRefillAmmo>},
+
+	    {COMMAND_ZOOM, [](Man &man, float value) { man.InputZoom(value == PRESSED); }},
+	    {COMMAND_ZOOM_IN, Just<&Man::InputZoomIn>},
+	    {COMMAND_ZOOM_OUT, With<&Man::ChangeZoomLevel, -1>},
+	    {COMMAND_ZOOM_CYCLE, Just<&Man::InputZoomCycle>},
+	    {COMMAND_ZOOM_TOGGLE, [](Man &man, float) { man.InputZoom(!man.IsZoomed()); }},
+	    {COMMAND_ZOOM_CANCEL, Just<&Man::InputZoomCancel>},
+	    {COMMAND_NIGHT_VISION, Just<&Man::InputToggleNightVision>},
+
+	    {COMMAND_ACTION_KEY, Just<&Man::ActionKey>},
+	    {COMMAND_SURRENDER, Just<&Man::InputSurrender>},
+	    {COMMAND_COMPLY, Just<&Man::InputComply>},
+	    {COMMAND_SPEAK_BY_ID, Nothing},
+
+	    {COMMAND_CONTEXT_MENU, OPEN_MENU},
+	    {COMMAND_CONTEXT_MENU_BUTTON, OPEN_MENU},
+	    {COMMAND_TEAM_MENU, Just<&Man::InputTeamRadialMenu>},
+	    {COMMAND_TOGGLE_TEAM_MENU, Just<&Man::InputToggleTeamRadialMenu>},
+	    {COMMAND_WEAPON_MENU, Just<&Man::InputWeaponRadialMenu>},
+	    {COMMAND_SELECT_MATE_1, WithValue<&Man::InputSelectTeammate, 1>},
+	    {COMMAND_SELECT_MATE_2, WithValue<&Man::InputSelectTeammate, 2>},
+	    {COMMAND_SELECT_MATE_3, WithValue<&Man::InputSelectTeammate, 3>},
+	    {COMMAND_SELECT_MATE_4, WithValue<&Man::InputSelectTeammate, 4>},
+	    {COMMAND_SELECT_MATE_5, WithValue<&Man::InputSelectTeammate, 5>},
+	    {COMMAND_SELECT_TEAM, Just<&Man::InputSelectTeam>},
+
+	    {COMMAND_ORDER_CORPSMAN, Just<&Man::InputOrderCorpsman>},
+	    {COMMAND_ORDER_SNIPER, Just<&Man::InputOrderHalvecSniper>},
+	    {COMMAND_ORDER_DOUBLE_COLUMN, Just<&Man::InputOrderDoubleColumn>},
+	    {COMMAND_ORDER_SINGLE_COLUMN, Just<&Man::InputOrderSingleColumn>},
+	    {COMMAND_ORDER_FLANK, Just<&Man::InputOrderFlank>},
+	    {COMMAND_ORDER_FRAG, Just<&Man::InputOrderFrag>},
+	    {COMMAND_ORDER_SMOKE, Just<&Man::InputOrderSmoke>},
+	    {COMMAND_ORDER_GO_TO, Just<&Man::InputOrderGoTo>},
+	    {COMMAND_ORDER_HOLD_FIRE, Just<&Man::InputOrderHoldFire>},
+	    {COMMAND_ORDER_HOLD_POSITION, Just<&Man::InputOrderHoldPosition>},
+	    {COMMAND_ORDER_OPEN_FIRE, Just<&Man::InputOrderOpenFire>},
+	    {COMMAND_ORDER_SUPPRESS, Just<&Man::InputOrderSuppressFire>},
+	    {COMMAND_ORDER_TAKE_DOWN, Just<&Man::InputOrderTakeDown>},
+	    {COMMAND_ORDER_TAKE_DOWN_FRAG, Just<&Man::InputOrderTakeDownFrag>},
+	    {COMMAND_ORDER_TARGET_ENEMY, Just<&Man::InputOrderTargetEnemy>},
+	    {COMMAND_ORDER_TOGGLE_FIRING, Just<&Man::InputOrderToggleFiring>},
+	    {COMMAND_ORDER_TOGGLE_FOLLOWING, ToggleFollowing},
+	};
+	const auto *row = FindRow(COMMANDS, code);
+	return row ? row->run : nullptr;
+}
+
+// ---- With a name
+
+bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, const char *text)
+{
+	using Man = SkinnedCharacterNode;
+	static constexpr Command<const char *> WITH_ANY_NAME[] = {
+	    {COMMAND_SPEAK, [](Man &man, const char *line) { man.Speak(line); }},
+	    {COMMAND_RADIO, [](Man &man, const char *line) { man.Speak(line, true); }},
+	    {COMMAND_PLAY_SOUND, [](Man &man, const char *sound) { man.PlaySound(sound); }},
+	    {COMMAND_GET_ON_LADDER, GetOnLadder},
+	    {COMMAND_TAKE_VEHICLE, [](Man &man, const char *name) { man.TakeControlOfGroundVehicle(name, -1); }},
+	    {COMMAND_ORDER_USE_ITEM, [](Man &man, const char *name) { man.GiveOrderUseItem(FindHandler<Node>(name)); }},
+	    {COMMAND_PICK_UP, [](Man &man, const char *name) { man.InputPickUpWeapon(name); }},
+	    {COMMAND_OPEN_DOOR, [](Man &man, const char *name) { man.InputOpenDoor(name); }},
+	    {COMMAND_USE_ACTION_NODE, UseActionNode},
+	};
+	static constexpr Command<Man &> WITH_A_CHARACTER[] = {
+	    {COMMAND_MED_KIT, [](Man &man, Man &patient) { man.InputUseMedKit(patient); }},
+	    {COMMAND_MOTIVATE, Motivate},
+	    {COMMAND_ORDER_RESTRAIN, OrderRestrain},
+	    {COMMAND_BE_RESTRAINED, [](Man &man, Man &captor) { man.DoRestrained(&captor); }},
+	    {COMMAND_RESTRAIN, [](Man &man, Man &prisoner) { prisoner.DoRestrained(&man); }},
+	    {COMMAND_PILLAGE, Pillage},
+	};
+
+	if (IsDead())
+		return true;
+	if (const auto *row = FindRow(WITH_ANY_NAME, code))
+	{
+		if (text)
+			row->run(*this, text);
+		return true;
+	}
+	const auto *row = FindRow(WITH_A_CHARACTER, code);
+	if (!row)
+		return false;
+	Node *node = text ? FindNode(text) : nullptr;
+	if (Man *other = From(node))
+	{
+		row->run(*this, *other);
+		return true;
+	}
+	return code == COMMAND_MED_KIT || (node && (code == COMMAND_MOTIVATE || code == COMMAND_ORDER_RESTRAIN));
+}

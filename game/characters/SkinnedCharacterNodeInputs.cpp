@@ -1,0 +1,358 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "engine/foundation/KRMath.h"
+#include "engine/scene/nodes/LadderNode.h"
+#include "engine/script/TimeManager.h"
+#include "game/ai/AIManager.h"
+#include "game/ai/places/CoverPointManager.h"
+#include "game/ai/places/DoorwayNode.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/flow/HalvecsViewPort.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/weapons/AmmoManager.h"
+#include "game/weapons/WeaponNode.h"
+#include "game/weapons/ZoomManager.h"
+
+#include <utility>
+
+namespace
+{
+
+constexpr float COVER_REACH = 30;
+constexpr KRAbsoluteTime HOLD_TO_LIE_DOWN{1000};
+constexpr KRAbsoluteTime BETWEEN_MED_KITS{5000};
+constexpr int32_t BADLY_HURT = 40;
+constexpr float UNZOOMED_FOV = 60; // degrees: in a narrower view he turns more slowly
+
+// The fields of view of his weapon's scope; none without one
+std::span<const float> GetScopeLevels(const WeaponNode *weapon)
+{
+	const ZoomData *scope = weapon ? gZoomManager->GetZoomData(weapon->GetMode().nZoomType) : nullptr;
+	return scope ? scope->levels : std::span<const float>();
+}
+
+} // namespace
+
+// ---- Moving
+
+void SkinnedCharacterNode::InputMove(float pressed, ANIMATION_STATE start, ANIMATION_STATE stop)
+{
+	DoInputAnimStateDesired(pressed > 0 ? start : stop);
+	if (pressed <= 0)
+		ClaimCoverAtHand();
+}
+
+void SkinnedCharacterNode::ReleaseMoveInputs()
+{
+	for (ANIMATION_STATE stop : {REQUEST_STOP_FORWARD, REQUEST_STOP_BACKWARD, REQUEST_STOP_LEFT, REQUEST_STOP_RIGHT})
+		DoInputAnimStateDesired(stop);
+	ClaimCoverAtHand();
+}
+
+// So that no mate takes the place where the player has stopped
+void SkinnedCharacterNode::ClaimCoverAtHand()
+{
+	if (GetCoverPoint() || !IsPlayer() || m_AnimState.IsMoving() || !GetScene())
+		return;
+	const KRVECTOR3 feet = GetPos() - m_View.m_vFloatBoneRestOffset;
+	CoverPoint *point = gCoverPointManager->GetCoverPoint(
+	    gCoverPointManager->GetNearestCoverPointIndex(feet, *GetScene(), COVER_REACH));
+	if (point && !point->occupant)
+		SelectCoverPoint(point);
+}
+
+void SkinnedCharacterNode::InputSetSprint(float pressed)
+{
+	if (m_Gait.m_nMaxMove != 0)
+		return;
+	SuspendZoom();
+	m_Gait.m_bSprinting = pressed > 0;
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (m_Gait.m_bSprinting && weapon && !weapon->IsReadied() && !m_AnimState.HasPinOut())
+		weapon->CeaseFire();
+	DoInputAnimStateDesired(m_Gait.m_bSprinting ? REQUEST_SPRINT : REQUEST_STOP_SPRINT);
+}
+
+void SkinnedCharacterNode::InputSetLimp(float pressed)
+{
+	SuspendZoom();
+	m_Gait.m_bLimping = pressed > 0;
+	DoInputAnimStateDesired(m_Gait.m_bLimping ? REQUEST_LIMP : REQUEST_STOP_LIMP);
+}
+
+void SkinnedCharacterNode::InputSneak(float pressed)
+{
+	if (pressed <= 0)
+		return;
+	if (IsSneaking())
+		DoInputAnimStateDesired(REQUEST_STOP_WALK);
+	else if (m_Gait.m_nMaxMove < MAX_MOVE_WOUNDED)
+		DoInputAnimStateDesired(REQUEST_WALK);
+}
+
+// A direction that he holds carries him away from the ladder.
+void SkinnedCharacterNode::InputGetOffLadder(bool atTop)
+{
+	LadderNode *ladder = m_pLadder.Get();
+	if (!ladder)
+		return;
+	const uint32_t held = IsPlayer() ? m_AnimState.GetPosture() : 0;
+	SetPos((atTop ? ladder->GetTopPoint() : ladder->GetBottomPoint()) + WORLD_UP * m_View.m_vFloatBoneRestOffset.z);
+	ladder->CharacterGetsOff(this);
+	SetNewAnimState(STATE_IDLE, 0);
+	if (held & POSTURE_MOVING)
+		DoInputAnimStateDesired(held & POSTURE_FORWARD ? REQUEST_FORWARD : REQUEST_BACKWARD);
+	RefreshAnimState();
+}
+
+// ---- Stance
+
+// The frame sends the release by itself when the button has been held long enough.
+void SkinnedCharacterNode::InputCrouchToggle(float pressed)
+{
+	const KRAbsoluteTime now = gTimeManager->GetGameTime();
+	if (pressed > 0)
+	{
+		if (m_Inputs.m_tCrouchToggleDue == KRAbsoluteTime())
+		{
+			m_Inputs.m_tCrouchToggleDue = now + HOLD_TO_LIE_DOWN;
+			m_Inputs.m_nCrouchToggleCommand = COMMAND_CROUCH_BUTTON;
+		}
+		return;
+	}
+
+	const bool tapped = now < std::exchange(m_Inputs.m_tCrouchToggleDue, {});
+	if (!std::exchange(m_Inputs.m_nCrouchToggleCommand, 0u))
+		return;
+	if (tapped)
+		ExecuteCommand(m_AnimState.IsCrouched() ? COMMAND_STAND : COMMAND_CROUCH);
+	else
+		InputProneToggle();
+}
+
+void SkinnedCharacterNode::InputProne()
+{
+	if (!m_AnimState.IsReloading())
+		DoProne();
+}
+
+void SkinnedCharacterNode::InputProneToggle()
+{
+	ExecuteCommand(m_AnimState.IsProne() ? COMMAND_STAND : COMMAND_PRONE);
+}
+
+// The frame straightens him up, once his hands are free.
+void SkinnedCharacterNode::InputLean(float pressed, ANIMATION_STATE side)
+{
+	m_Inputs.m_bLeanInput = pressed <= 0;
+	if (pressed > 0)
+		DoInputAnimStateDesired(side);
+}
+
+void SkinnedCharacterNode::InputUnlean()
+{
+	if (m_AnimState.IsLeaned() || m_AnimState.HasAction(ACTION_LEANING_IN))
+		m_Inputs.m_bLeanInput = true;
+}
+
+// ---- Looking
+
+void SkinnedCharacterNode::Pitch(float degrees)
+{
+	if (IsDead())
+		return;
+	InterruptIdling();
+	if (!GetCarrier() || !IsPlayer())
+		m_Facing.m_fPitchInput -= degrees * GetLookScale();
+}
+
+void SkinnedCharacterNode::InputYaw(float degrees)
+{
+	if (IsDead() || m_AnimState.IsClimbing())
+		return;
+	InterruptIdling();
+	if (!GetCarrier())
+		m_Facing.m_fYawInput -= degrees * GetLookScale();
+}
+
+float SkinnedCharacterNode::GetLookScale() const
+{
+	const WeaponNode *weapon = GetEquippedWeapon();
+	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
+	if (!IsZoomed() || !weapon || weapon->IsSighted() || !view)
+		return 1;
+	const std::span<const float> levels = GetScopeLevels(weapon);
+	const size_t level = view->GetCurrentZoomLevel();
+	return level < levels.size() ? levels[level] / UNZOOMED_FOV : 1;
+}
+
+// ---- Zoom
+
+void SkinnedCharacterNode::SuspendZoom()
+{
+	m_Optics.m_bRezoomPending = IsZoomed();
+	if (IsZoomed())
+		Zoom(false);
+}
+
+void SkinnedCharacterNode::InputZoom(bool on)
+{
+	if (!m_AnimState.IsSprinting())
+		Zoom(on);
+}
+
+void SkinnedCharacterNode::InputZoomIn()
+{
+	if (!m_AnimState.IsSprinting())
+		ChangeZoomLevel(1);
+}
+
+void SkinnedCharacterNode::InputZoomCancel()
+{
+	if (!IsZoomed())
+		return;
+	for (size_t level = 1; level < ZoomManager::MOST_LEVELS; ++level)
+		ChangeZoomLevel(-1);
+	InputZoom(false);
+}
+
+// Sights go up and down. A scope goes through its levels, and then down.
+void SkinnedCharacterNode::InputZoomCycle()
+{
+	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
+	if (!view || m_AnimState.IsSprinting())
+		return;
+	const WeaponNode *weapon = GetEquippedWeapon();
+	const bool hasSights = weapon && weapon->HasSights();
+	if (hasSights ? !weapon->IsSighted() : !IsZoomed())
+		Zoom(true);
+	else if (!hasSights && view->GetCurrentZoomLevel() + 1 < std::ssize(GetScopeLevels(weapon)))
+		ChangeZoomLevel(1);
+	else
+		InputZoomCancel();
+}
+
+// ---- Weapons
+
+void SkinnedCharacterNode::InputSetROF(uint32_t rate)
+{
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (!weapon || !weapon->IsValidROF(rate))
+		return;
+	weapon->ReleaseTrigger(gTimeManager->GetGameTime());
+	weapon->SetRateOfFire(rate);
+}
+
+// He fires into the air.
+void SkinnedCharacterNode::InputTaunt()
+{
+	if (GetEquippedWeapon())
+	{
+		InputSetROF(ROF_AUTOMATIC);
+		StartAttackPrimary(PRESSED);
+	}
+	m_Action.m_bActionStarted = true;
+	DoInputAnimStateDesired(REQUEST_TAUNT);
+}
+
+// A blow is one pull of the trigger at a rate of fire of its own.
+void SkinnedCharacterNode::InputMeleeAttack(float pressed)
+{
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (pressed <= 0 || !weapon || weapon->GetWeaponCode() == WEAPON_RPG || !CanEquip() || IsZoomed() ||
+	    m_AnimState.IsAttacking() || m_AnimState.IsProne())
+		return;
+	const uint32_t rate = weapon->GetRateOfFire();
+	weapon->SetRateOfFire(ROF_SPECIAL);
+	if (weapon->GetRateOfFire() != ROF_SPECIAL) // it would fire
+		return;
+
+	const bool wasStriking = m_AnimState.IsMeleeAttacking();
+	StartAttackPrimary(PRESSED);
+	StartAttackPrimary(RELEASED);
+	weapon->SetRateOfFireNow(rate);
+	m_Action.m_bActionStarted |= m_AnimState.IsMeleeAttacking() && !wasStriking;
+}
+
+// He puts his weapon away; the frame then has him roll the grenade.
+void SkinnedCharacterNode::InputRollFragGrenade()
+{
+	if (GetCarrier() || !CanEquip() || m_AnimState.IsProne() || !GetFragGrenade() ||
+	    GetEquippedWeapon() == GetFragGrenade())
+		return;
+	m_Weapons.m_pLastWeapon = GetFragGrenade();
+	m_Attack.m_bGrenadeThrown = m_Attack.m_bGrenadeRolled = true;
+	DoInputAnimStateDesired(REQUEST_PUT_AWAY);
+}
+
+void SkinnedCharacterNode::InputReload()
+{
+	const WeaponNode *weapon = GetEquippedWeapon();
+	const bool isFull =
+	    weapon && weapon->GetRoundsInClip() >= gAmmoManager->GetAmmoTypeData(weapon->GetAmmoType()).nClipSize;
+	if (!isFull && m_AnimState.CanReload())
+		StartReload();
+}
+
+void SkinnedCharacterNode::InputPutGunDown()
+{
+	if (m_AnimState.CanPutGunDown())
+		DoInputAnimStateDesired(REQUEST_GUN_DOWN);
+}
+
+void SkinnedCharacterNode::InputBringGunUp()
+{
+	if (m_AnimState.IsGunDown())
+		DoInputAnimStateDesired(REQUEST_GUN_UP);
+}
+
+void SkinnedCharacterNode::InputPickUpWeapon(const char *name)
+{
+	if (!CanEquip() || m_AnimState.IsRisingFromProne() || m_AnimState.HasAction(ACTION_LEANING_OUT))
+		return;
+	if (WeaponNode *weapon = FindHandler<WeaponNode>(name))
+		PickUpWeapon(*weapon);
+}
+
+// ---- Actions
+
+void SkinnedCharacterNode::InputSurrender()
+{
+	const bool hadSurrendered = m_AnimState.IsSurrendering();
+	DoInputAnimStateDesired(REQUEST_SURRENDER);
+	if (m_AnimState.IsSurrendering() && !hadSurrendered)
+		gGameData->PostTimeTagEvent(EVENT_ENEMY_SURRENDERED, GetName(), 0, m_Identity.m_nSurrenderPoints / 2);
+}
+
+void SkinnedCharacterNode::InputComply()
+{
+	if (const auto seen = GetLookAtPoint())
+	{
+		Speak("order_comply");
+		gAIManager->ComplyAIInRadius(*this, seen->vPoint, GetTuning().fComplyRadius);
+	}
+}
+
+// A kit only comforts.
+void SkinnedCharacterNode::InputUseMedKit(SkinnedCharacterNode &patient)
+{
+	const int32_t health = patient.GetHealth();
+	KRAbsoluteTime &lastHealed = patient.m_Health.m_tLastHealed;
+	if (m_Health.m_nMedKits == 0 || patient.IsDead() || health == 0 || health >= FULL_HEALTH ||
+	    lastHealed + BETWEEN_MED_KITS >= GetLastUpdateTime())
+		return;
+	lastHealed = GetLastUpdateTime();
+	if (health > 0)
+		patient.Speak(health < BADLY_HURT && !patient.GetAI() ? "corpsman_thankslong" : "corpsman_thanks");
+}
+
+void SkinnedCharacterNode::InputOpenDoor(const char *name)
+{
+	if (DoorwayNode *doorway = FindHandler<DoorwayNode>(name); doorway && doorway->HasDoor())
+		doorway->OpenOrCloseDoor();
+}
+
+void SkinnedCharacterNode::InputTakeControlOfGroundVehicle(const char *name, int32_t seat)
+{
+	TakeControlOfGroundVehicle(name, seat);
+}

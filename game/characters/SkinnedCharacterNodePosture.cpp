@@ -1,0 +1,357 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "engine/foundation/KRMath.h"
+#include "engine/foundation/Random.h"
+#include "engine/mesh/SkinnedMultiMesh.h"
+#include "engine/mesh/animation/AnimationManager.h"
+#include "engine/scene/nodes/LadderNode.h"
+#include "engine/script/Commander.h"
+#include "game/ai/squads/Team.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/weapons/WeaponNode.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+constexpr int32_t NONE = -1;
+constexpr KRScaledTime NEVER{-1};
+
+constexpr float FULL_LEAN = 80;
+constexpr float LEG_TURN_RATE = 180;  // degrees a second
+constexpr float WEAPON_OFFSET = 4;    // to the side of the line between him and what he aims at
+constexpr float LAUNCHER_TWIST = 15;  // degrees
+constexpr float REMARK_CHANCE = 0.6f; // as he starts to fidget
+constexpr float REMARK_SPREAD_MILLISECONDS = 2000, REMARK_MILLISECONDS_PER_MEMBER = 500;
+
+// The twist and the pitch that a gait's clips want on top of them
+std::array<float, 2> GetGaitModifiers(uint32_t posture)
+{
+	if (posture & POSTURE_FORWARD)
+		return {-20, 10};
+	if (posture & POSTURE_BACKWARD)
+		return {0, 0};
+	if (posture & POSTURE_LEFT)
+		return {0, -6};
+	return {posture & POSTURE_RIGHT ? 0.0f : 1.0f, 0};
+}
+
+bool AreLegsIdle(int32_t slot)
+{
+	return slot == ANIM_ARMED_LEGS || slot == ANIM_ARMED_LEGS_ALT || slot == ANIM_STANDING_IDLE ||
+	       slot == ANIM_CROUCH_IDLE;
+}
+
+int32_t RandomIndex(int32_t count)
+{
+	return count > 0 ? KRRand() % count : 0;
+}
+
+} // namespace
+
+// ---- The state
+
+void SkinnedCharacterNode::DoInputAnimStateDesired(ANIMATION_STATE request)
+{
+	m_AnimState.InputStateDesired(request);
+}
+
+void SkinnedCharacterNode::SetNewAnimState(ANIMATION_STATE state, float blend)
+{
+	if (state == STATE_ANY_RIFLE)
+		ExecuteCommand(COMMAND_EQUIP_RIFLE);
+	else if (state != STATE_NONE)
+	{
+		StopPlayingWaitIdle();
+		m_Idle.m_tIdleSince = NEVER;
+		m_AnimState.SetState(state, blend);
+	}
+}
+
+void SkinnedCharacterNode::RefreshAnimState()
+{
+	KeepStateWithLadder();
+	KeepStateWithWeapon();
+	m_AnimState.RefreshState(GetNodeTime());
+
+	m_Facing.m_fLean = FULL_LEAN * m_AnimState.GetLean();
+	const float rotation = m_AnimState.GetLowerBodyRotation();
+	if (std::exchange(m_Facing.m_fGaitRotation, rotation) != rotation) // in between, a script may turn his legs
+		SetLowerBodyRotation(rotation);
+}
+
+// The ladder may have been full, or he may have been stopped on his way to it.
+void SkinnedCharacterNode::KeepStateWithLadder()
+{
+	if (m_AnimState.HasAction(ACTION_TO_LADDER))
+		return;
+	if (!m_AnimState.IsClimbing())
+	{
+		if (LadderNode *ladder = m_pLadder ? m_pLadder.Get() : m_pLadderPending.Get())
+			ladder->CharacterGetsOff(this);
+	}
+	else if (m_pLadderPending)
+		FinishUnequip();
+	else if (!m_pLadder)
+		DoInputAnimStateDesired(REQUEST_PUT_AWAY);
+}
+
+// Only an animation's event puts a weapon into his hand. There is none when that animation was cut short, or when the
+// new weapon is held like the old one: he would never fire again.
+void SkinnedCharacterNode::KeepStateWithWeapon()
+{
+	const WeaponNode *weapon = GetEquippedWeapon();
+	if (m_AnimState.HasPinOut() && !(weapon && weapon->IsGrenade()))
+		SetNewAnimState(STATE_IDLE);
+
+	const bool isUsable = IsWeaponReady() && GetWeaponInHand() == weapon;
+	if (weapon && !isUsable && !m_AnimState.IsTransitioning() && !m_AnimState.IsCowering())
+		DoInputAnimStateDesired(REQUEST_FRESH_WEAPON);
+}
+
+void SkinnedCharacterNode::DoProne()
+{
+	if (m_AnimState.IsProne() || m_AnimState.IsGoingProne())
+		return;
+	const WeaponNode *weapon = GetWeaponInHand();
+	if (weapon && (weapon->IsGrenade() || weapon->GetWeaponCode() == WEAPON_RPG))
+		ShowGameMessage("you_cant_do_that");
+	else
+		DoInputAnimStateDesired(REQUEST_GO_PRONE);
+}
+
+void SkinnedCharacterNode::DoStand()
+{
+	if (m_Gait.m_bSprinting)
+		DoInputAnimStateDesired(REQUEST_SPRINT);
+	if (m_Gait.m_bLimping)
+		DoInputAnimStateDesired(REQUEST_LIMP);
+
+	if (m_AnimState.GetPostureDesired() & POSTURE_CROUCHED || m_AnimState.IsCrouched())
+		DoInputAnimStateDesired(REQUEST_STAND);
+	else if (m_AnimState.IsProne())
+		DoInputAnimStateDesired(REQUEST_GET_UP);
+	else if (m_AnimState.IsSurrendering())
+		DoInputAnimStateDesired(REQUEST_PUT_AWAY);
+}
+
+// ---- Facing
+
+void SkinnedCharacterNode::CalculateOrientation()
+{
+	if (m_AnimState.IsClimbing()) // he faces the ladder, however he came up to it
+		m_Facing.Straighten();
+	const float yaw =
+	    Wrap360(m_Facing.m_fYaw + std::exchange(m_Facing.m_fYawInput, 0.0f) + m_Facing.TurnLegs(GetFrameSeconds()));
+	SetTransform(RotationZ(Radians(yaw)) * Translation(GetPos()));
+	m_Facing.m_fYaw = yaw; // taken from the matrix in every frame, it would creep
+}
+
+void SkinnedCharacterNode::SetOrientationFromMatWorld()
+{
+	const KRVECTOR3 back = m_World.GetRow(1);
+	m_Facing.m_fYaw = Wrap360(Degrees(std::atan2(back.y, back.x)) - 90);
+}
+
+void SkinnedCharacterNode::SetLowerBodyRotation(float degrees)
+{
+	if (m_AnimState.IsProne())
+		degrees = 0;
+	if (std::exchange(m_Facing.m_fLowerBodyRotation, degrees) != degrees)
+		m_Facing.m_fLowerBodyTurnTime = std::abs(degrees != 0 ? degrees : m_Facing.m_fLowerBodyTurn) / LEG_TURN_RATE;
+}
+
+float Facing::TurnLegs(float seconds)
+{
+	if (m_fLowerBodyTurnTime <= 0)
+		return 0;
+	const float step = (m_fLowerBodyRotation - m_fLowerBodyTurn) * std::min(seconds / m_fLowerBodyTurnTime, 1.0f);
+	m_fLowerBodyTurnTime = std::max(m_fLowerBodyTurnTime - seconds, 0.0f);
+	m_fLowerBodyTurn += step;
+	m_fUpperBodyRotation -= step;
+	return step;
+}
+
+void Facing::Straighten()
+{
+	m_fUpperBodyRotation = m_fLowerBodyRotation = m_fLowerBodyTurn = m_fLowerBodyTurnTime = 0;
+}
+
+void SkinnedCharacterNode::UpdateTwistAndPitchMod()
+{
+	std::array<float, 2> target = GetGaitModifiers(m_AnimState.GetPosture());
+	if (const WeaponNode *weapon = GetWeaponInHand(); weapon && !weapon->IsGrenade() && weapon->GetFireMode() != 0)
+		target[0] += LAUNCHER_TWIST;
+	UpdateAimParallaxTwistAndPitch();
+	m_Twist.Refresh(target, GetFrameSeconds());
+}
+
+// Seen by the player, a weapon that is aimed at him is to point at him and not past him.
+void SkinnedCharacterNode::UpdateAimParallaxTwistAndPitch()
+{
+	const SkinnedCharacterNode *viewer = gHalvecsApp->GetLocalPlayer();
+	if (!viewer || viewer == this)
+		return;
+	const float distance = Distance(GetPos(), viewer->GetPos());
+	m_Twist.m_fAimParallax = distance > 0 ? Degrees(std::atan(WEAPON_OFFSET / distance)) : 0;
+}
+
+void TwistModifiers::Refresh(std::array<float, 2> target, float seconds)
+{
+	auto &[parallax, pitch, twist] = m_vTwistMod;
+	if (std::exchange(m_afTwistModTarget, target) != target)
+	{
+		m_afTwistModStart = {twist, pitch};
+		m_fTwistModShare = 0;
+	}
+	m_fTwistModShare = std::min(m_fTwistModShare + seconds / m_fTwistModBlendTime, 1.0f);
+	twist = Lerp(m_afTwistModStart[0], target[0], m_fTwistModShare);
+	pitch = Lerp(m_afTwistModStart[1], target[1], m_fTwistModShare);
+	parallax = Approach(parallax, m_fAimParallax, seconds * m_fParallaxTwistRate);
+}
+
+// ---- Animations
+
+int32_t SkinnedCharacterNode::SetAnimations(int32_t slot, KRScaledTime time, float blend, bool upper, bool halfOnly,
+                                            float start)
+{
+	StopPlayingWaitIdle();
+	if (const int32_t failed = CharacterBody::SetAnimations(slot, time, blend, upper, halfOnly, start))
+		return failed;
+	const bool idle = AreLegsIdle(m_pMesh->GetLowerBodyCurrentAnimSlot()) && !m_AnimState.IsTransitioning();
+	m_Idle.m_tIdleSince = idle ? GetNodeTime() : NEVER;
+	if (upper || !halfOnly)
+		PlayInFirstPerson(slot, blend, start);
+	return 0;
+}
+
+int32_t SkinnedCharacterNode::SetFFAnimations(int32_t slot, KRScaledTime time, float blend, float start, bool upper,
+                                              bool halfOnly)
+{
+	const int32_t failed = CharacterBody::SetFFAnimations(slot, time, blend, start, upper, halfOnly);
+	if (!failed && (upper || !halfOnly))
+		PlayInFirstPerson(slot, blend, start);
+	return failed;
+}
+
+int32_t SkinnedCharacterNode::RestartCurrentAnimationSlot(int32_t slot, bool upper, KRScaledTime time, float start)
+{
+	if (const int32_t failed = CharacterBody::RestartCurrentAnimationSlot(slot, upper, time, start))
+		return failed;
+	if (upper && m_pFirstPersonMesh)
+		m_pFirstPersonMesh->RestartCurrentAnimationSlot(slot, false, time, start);
+	if (WeaponNode *weapon = GetWeaponInHand(); upper && weapon)
+		weapon->RestartFirstPersonAnimationSlot(slot, weapon->GetNodeTime(), start);
+	return 0;
+}
+
+void SkinnedCharacterNode::PlayInFirstPerson(int32_t slot, float blend, float start)
+{
+	if (m_pFirstPersonMesh)
+		m_pFirstPersonMesh->SetAnimationSlot(slot, GetNodeTime(), blend, false, start);
+	if (WeaponNode *weapon = GetWeaponInHand())
+		weapon->SetFirstPersonFFAnimationSlot(slot, weapon->GetNodeTime(), blend, start);
+}
+
+void SkinnedCharacterNode::SetOverrideAnimation(const char *name)
+{
+	if (std::string_view(name) == "none")
+	{
+		m_nOverrideAnimation = NONE;
+		m_AnimState.PlayAgain();
+	}
+	else if (m_pMesh && !IsDead())
+	{
+		StopPlayingWaitIdle();
+		m_nOverrideAnimation = gAnimationManager->AcquireAnimation(name, m_pMesh.get());
+	}
+}
+
+// ---- Wait idles: he keeps to one group, whose bases and transitions take turns
+
+void SkinnedCharacterNode::PlayWaitIdle()
+{
+	if (!m_pMesh || !m_IdleSettings.m_bWaitIdlesEnabled || m_nOverrideAnimation != NONE ||
+	    (IsOnPlayerSide() && !GetWeaponInHand()))
+		return;
+	const bool begins = !IsPlayingWaitIdle();
+	if (begins && !BeginWaitIdle())
+		return;
+
+	const int32_t group = m_Idle.m_nWaitIdleAnim;
+	const bool base = m_Idle.m_bWaitIdleBase = !m_Idle.m_bWaitIdleBase;
+	m_Idle.m_nWaitIdlePlaying =
+	    RandomIndex(base ? m_pMesh->GetGroupNumBaseAnims(group) : m_pMesh->GetGroupNumTransitionAnims(group));
+	for (bool upper : {false, true})
+		m_pMesh->SetWaitIdleAnimationSlot(group, base, m_Idle.m_nWaitIdlePlaying, GetNodeTime(),
+		                                  begins ? m_Idle.m_fIdleBlendTime : 0, upper);
+	m_pMesh->SetWaitIdleFlag(true);
+}
+
+bool SkinnedCharacterNode::BeginWaitIdle()
+{
+	MakeIdleRemark();
+	m_Idle.m_nWaitIdleAnim = NONE;
+	int32_t skipped = RandomIndex(m_pMesh->GetNumWaitIdleGroupsOfStanceType(GetStance()));
+	for (int32_t group = 0; group < m_pMesh->GetNumWaitIdleGroups(); ++group)
+		if (m_pMesh->GetGroupStanceType(group) == GetStance() && skipped-- == 0)
+			m_Idle.m_nWaitIdleAnim = group;
+	if (m_Idle.m_nWaitIdleAnim == NONE)
+		return false;
+
+	const WeaponNode *weapon = GetWeaponInHand();
+	m_Idle.m_anSavedSlotAnim = {m_pMesh->GetLowerBodyCurrentAnim(), m_pMesh->GetUpperBodyCurrentAnim()};
+	m_Idle.BlendPoseTo(weapon ? weapon->GetWaitIdlePitchOffset() : 0, 0, GetNodeTime());
+	m_Idle.m_fWaitIdleDelay = RandomShare() * m_IdleSettings.m_fWaitIdleMaxAddTime;
+	return true;
+}
+
+void SkinnedCharacterNode::MakeIdleRemark()
+{
+	Team *team = GetTeam();
+	if (RandomShare() >= REMARK_CHANCE || !team || team->IsInCombat(GetLastUpdateTime()) || team->IsOn(SIDE_CIVILIAN))
+		return;
+	const std::string line = IsOnPlayerSide() ? "warning_random" : "conver_random";
+	const float delay =
+	    REMARK_MILLISECONDS_PER_MEMBER * float(GetTeamMember()) + REMARK_SPREAD_MILLISECONDS * RandomShare();
+	gCommander->AddEvent((GetName() + (".speak(\"" + line + "\")")).c_str(), uint32_t(std::max(ToSInt32(delay), 0)));
+}
+
+void SkinnedCharacterNode::AnimHasEnded()
+{
+	if (IsPlayingWaitIdle())
+		PlayWaitIdle();
+}
+
+void SkinnedCharacterNode::StopPlayingWaitIdle()
+{
+	if (!IsPlayingWaitIdle())
+		return;
+	for (bool upper : {false, true})
+		m_pMesh->SetAnimation(m_Idle.m_anSavedSlotAnim[upper], GetNodeTime(), m_Idle.m_fWaitIdleAnimBlend, upper);
+	m_pMesh->SetWaitIdleFlag(false);
+	m_Idle.m_nWaitIdlePlaying = NONE;
+	m_Idle.m_bWaitIdleBase = false;
+	m_Idle.m_tIdleSince = GetNodeTime();
+	m_Idle.BlendPoseTo(0,
+	                   m_AnimState.IsCrouched() ? m_IdleSettings.m_fCrouchIdlePitch : m_IdleSettings.m_fStandIdlePitch,
+	                   GetNodeTime());
+}
+
+void SkinnedCharacterNode::InterruptIdling()
+{
+	StopPlayingWaitIdle();
+	if (m_Idle.m_tIdleSince != NEVER)
+		m_Idle.m_tIdleSince = GetNodeTime();
+}
+
+void WaitIdle::BlendPoseTo(float twist, float pitch, KRScaledTime now)
+{
+	m_tIdlePoseBlendStart = now;
+	m_fIdleTwistStart = m_fIdleTwist;
+	m_fIdleTwistTarget = twist;
+	m_fIdlePitchStart = m_fIdlePitch;
+	m_fIdlePitchTarget = pitch;
+}
