@@ -24,6 +24,15 @@ const char *FindLanguageString(const char *key)
 	return gCurrent ? gCurrent->GetString(key) : nullptr;
 }
 
+// The text comes from a file, and is never given to printf.
+std::string TranslateWith(const char *key, const std::string &value)
+{
+	std::string text = Translate(key);
+	if (const size_t place = text.find("%s"); place != text.npos)
+		text.replace(place, 2, value);
+	return text;
+}
+
 std::string Translate(const char *key)
 {
 	const char *text = FindLanguageString(key);

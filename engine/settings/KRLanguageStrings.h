@@ -44,6 +44,7 @@ private:
 };
 
 // Of the application's texts. Error screens may ask before there are any.
-const char *FindLanguageString(const char *key); // null for a missing key
-std::string Translate(const char *key);          // a key that the language lacks stays as it is
+const char *FindLanguageString(const char *key);                      // null for a missing key
+std::string Translate(const char *key);                               // a key that the language lacks stays as it is
+std::string TranslateWith(const char *key, const std::string &value); // in place of the text's "%s"
 KRLanguageStrings::Language GetCurrentLanguage();

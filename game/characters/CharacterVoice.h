@@ -1,10 +1,10 @@
 #pragma once
 
+#include "engine/audio/BorrowedSound.h"
 #include "engine/foundation/KRTypes.h"
 
 #include <cstdint>
 
-class SoundPlayer;
 using CHARACTER_VOICE_ID = int32_t;
 
 // What a character speaks with: one line at a time, out of his voice set. The player hears his own voice in his head,
@@ -13,11 +13,6 @@ class CharacterVoice
 {
 public:
 	static constexpr CHARACTER_VOICE_ID VOICE_SETS = 78;
-
-	CharacterVoice() = default;
-	~CharacterVoice() { StopVoice(); }
-	CharacterVoice(const CharacterVoice &) = delete;
-	CharacterVoice &operator=(const CharacterVoice &) = delete;
 
 	// A number or name that is no voice set changes nothing. One of the player's sets becomes gPlayerVoiceID.
 	void SetVoiceID(CHARACTER_VOICE_ID id);
@@ -43,7 +38,7 @@ private:
 
 	CHARACTER_VOICE_ID m_nVoiceID = 0;
 	KRVECTOR3 m_vPosition;
-	SoundPlayer *m_pVoicePlayer = nullptr; // borrowed from the audio manager
+	BorrowedSound m_pVoicePlayer;
 	bool m_bPositional = false;
 	bool m_bOnRadio = false;
 	bool m_bPaused = false;

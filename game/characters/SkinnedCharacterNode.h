@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/effects/EffectRef.h"
 #include "engine/mesh/CharacterBody.h"
 #include "game/characters/BodyCommand.h"
 #include "game/characters/SkinnedCharacterState.h"
@@ -252,8 +253,8 @@ public:
 	WeaponNode *GetFragGrenade() const { return m_Weapons.m_pFragGrenade.Get(); }
 	WeaponNode *GetSmokeGrenade() const { return m_Weapons.m_pSmokeGrenade.Get(); }
 	WeaponNode *GetWeapon(WeaponSlot slot) const;
-	WeaponNode *GetPistol() const;            // his secondary weapon, if it is one
-	WeaponSlot GetEquippedWeaponType() const; // SLOT_NONE also for a weapon that is in no slot
+	WeaponNode *GetPistol() const; // his secondary weapon, if it is one
+	WeaponSlot GetEquippedWeaponType() const { return FindSlot(GetEquippedWeapon()); }
 	bool IsWeaponReady() const { return m_Weapons.m_bWeaponReady; }
 
 	void SetPrimaryWeapon(WeaponNode *weapon); // the old one moves to an empty secondary slot. Null empties a slot.
@@ -266,7 +267,6 @@ public:
 	Node *GetDroppedWeaponNode() const; // the last, or null
 	bool HasDroppedWeaponOnDeath() const { return m_Death.m_bWeaponDroppedOnDeath; }
 	void ClearWeaponPointer(WeaponNode *weapon); // he forgets it
-	void ClearWeaponOriginatingNodes();
 	void DeleteWeapons();
 	void RestoreWeaponStates(); // as they were at his death; for whoever arms him anew
 
@@ -297,7 +297,6 @@ public:
 	void FinishReadying(); // the animation's "read": the pin is out
 	void DoMeleeStrike();  // its "mele"
 	bool IsInMeleeRange(const SkinnedCharacterNode &other) const;
-	void AimGun(KRVECTOR3 point); // of his seat
 
 	// From the weapon. Null means the equipped one; a mounted gun names itself.
 	bool FireAgain();
@@ -309,7 +308,7 @@ public:
 	void SetupWeaponAccuracy(std::span<const float> modifiers, std::span<const uint32_t> weaponCodes);
 	void SetMaxWeaponAccuracy();
 	bool IsSneaking() const { return m_AnimState.GetPosture() & POSTURE_WALK; }
-	void SetMagneticAimTarget(SkinnedCharacterNode *target);
+	void SetMagneticAimTarget(SkinnedCharacterNode *target) { m_MagneticAim.m_pMagneticAimTarget = target; }
 	SkinnedCharacterNode *GetMagneticAimTarget() const { return m_MagneticAim.m_pMagneticAimTarget.Get(); }
 
 	// ---- Reloading and ammunition (SkinnedCharacterNodeReloading.cpp)
@@ -480,13 +479,75 @@ private:
 	void SetWeaponNode(const char *name);
 
 	// SkinnedCharacterNodeWeapons.cpp
+	WeaponSlot FindSlot(const WeaponNode *weapon) const;
+	void Stow(WeaponNode *weapon);
+	void EmptyHand();
+	void TakeInHand(WeaponNode &weapon);
+	void PickUpRounds(WeaponNode &found, const WeaponNode &own, const char *sound);
+	void PickUpGun(WeaponNode &gun);
+	void PickUpGrenade(WeaponNode &grenade);
 
 	// SkinnedCharacterNodeEquipping.cpp
 	bool StartEquipGrenade(WeaponSlot slot);
+	void ExplainRefusedGrenade(WeaponSlot slot) const;
+	void BeginEquip(WeaponNode &weapon, int32_t fireMode);
+	void InterruptZoom();
+	void ResumeZoom();
+	void RefreshRezoom(); // once a frame
+
+	// SkinnedCharacterNodeActionKey.cpp
+	bool IsTakeDownWaitingForHim() const;
+	void StartTakeDown();
+	void UseNode(Node &node, float distance);
+	void UseCharacter(const SkinnedCharacterNode &other, float distance);
 
 	// SkinnedCharacterNodeFiring.cpp
+	SkinnedCharacterNode *GetFirstPlayer() const;
+	void PullTrigger(WeaponNode &weapon);
+	void ReleaseTrigger(WeaponNode &weapon);
+	void Attack(const WeaponNode &weapon);
+	void ThrowGrenade(WeaponNode &grenade);
+	KRVECTOR3 ChooseShotDirection(const WeaponNode &weapon, bool applyRecoil);
+	std::optional<KRVECTOR3> GetReticleDirection() const;
+	float RecoverAccuracy(float seconds) const;
+
+	// SkinnedCharacterNodeReloading.cpp
+	bool HasSpareRounds() const; // for the equipped weapon, as the next
+	bool NeedsReload() const;
+	void ReloadIfEmpty();
+	void LoadRounds(WeaponNode &weapon, int32_t most);
+	void LoadGrenade(WeaponNode &grenade);
+	void AnnounceReload();
+	void AnnounceLoaded();
+
+	// SkinnedCharacterNodeHits.cpp
+	bool SweepSightPoint(KRVECTOR3 start, KRVECTOR3 move, float radius) const;
+	bool SweepHitBoxes(KRVECTOR3 start, KRVECTOR3 move, float radius) const;
+	void TakeShot(AmmunitionNode &projectile, KRVECTOR3 point, int32_t bone);
+	void TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 point, int32_t bone);
+	void ReportTakingFire() const;
+	void ReactToAttack(SkinnedCharacterNode &attacker, int32_t healthBefore);
 
 	// SkinnedCharacterNodeDamage.cpp
+	void Heal(float amount);
+	float ScaleDamage(float damage, uint32_t cause) const;
+	void LoseHealth(float damage);
+	void BeWounded(KRVECTOR3 point);
+	void StartEffect(const EffectRef &effect, KRVECTOR3 point);
+	void GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacker, bool wasConscious);
+	void ReportMateDown();
+	void LetGo();
+	void ChooseSideToFall();
+	void HandleDeath(SkinnedCharacterNode *killer);
+	void HandlePlayerDeath(SkinnedCharacterNode *killer);
+	void LeaveTheFight();
+	void PushRagDoll(KRVECTOR3 force, int32_t bone);
+	void RejoinTeam();
+	void ReportCapturedHVT(int32_t captor);
+
+	// SkinnedCharacterNodeSpeech.cpp
+	bool IsLedByPlayer() const;
+	void LetNearestMateSay(const char *line);
 
 	// Others
 	Handle<Team> m_pTeam;
@@ -529,6 +590,7 @@ private:
 	HitFlinch m_Flinch;
 	DamageTilt m_Tilt;
 	KillStreak m_Streak;
+	EffectRef m_pBloodEffect{"blood"}, m_pDeathEffect{"halvec_death"};
 
 	// The player's hands and eyes
 	PendingInputs m_Inputs;

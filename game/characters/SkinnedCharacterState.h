@@ -75,6 +75,10 @@ struct CharacterTuning
 // Who he is, from his profile and his spawner
 struct CharacterIdentity
 {
+	// The share of the damage that gets through
+	float GetBodyArmorFactor() const { return m_nArmor & ARMOR_HEAVY ? 0.5f : m_nArmor & ARMOR_LIGHT ? 0.75f : 1; }
+	float GetHelmetFactor() const { return m_nArmor & ARMOR_HEAVY_HELMET ? 0.5f : m_nArmor & ARMOR_HELMET ? 0.75f : 1; }
+
 	uint32_t m_nCharacterFlags = 0;
 	uint32_t m_nArmor = 0;
 	int32_t m_nPlayerIndex = -1; // on a split screen
@@ -180,6 +184,8 @@ enum ForcedSlot : int32_t
 
 struct WeaponSlots
 {
+	std::array<Handle<WeaponNode> *, 8> ListReferences();
+
 	Handle<WeaponNode> m_pPrimaryWeapon;
 	Handle<WeaponNode> m_pSecondaryWeapon;
 	Handle<WeaponNode> m_pFragGrenade;
@@ -198,8 +204,9 @@ struct SpareAmmunition
 
 	// A type that does not exist has no rounds, and keeps none.
 	int32_t Get(int32_t type) const { return static_cast<size_t>(type) < TYPES ? m_anAmmo[type] : 0; }
-	void Set(int32_t type, int32_t rounds);
-	void Add(int32_t type, int32_t rounds, int32_t most = INT32_MAX);
+	void Set(int32_t type, int64_t rounds);
+	void Add(int32_t type, int64_t rounds, int64_t most = INT32_MAX); // who has more than that keeps it
+	int32_t Take(int32_t type, int32_t wanted);                       // how many he gets
 
 	std::array<int32_t, TYPES> m_anAmmo = {};
 	bool m_bUnlimitedAmmo = false;
@@ -220,6 +227,9 @@ struct ShootingAccuracy
 {
 	static constexpr size_t MODIFIERS = 10;
 
+	float RateShot(bool applyRecoil, const CharacterTuning &tuning); // a brain's, 0..1; its recoil spoils the next
+	void NoteView(float yaw, float pitch, float costPerDegree);
+
 	float m_fAccuracy = 0; // 0..1
 	float m_fInjuryAccuracy = 1;
 	float m_fRecoilAccuracy = 1;
@@ -232,14 +242,11 @@ struct ShootingAccuracy
 	std::array<float, MODIFIERS> m_afAccuracyMod = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
 };
 
-// Aim assist. Pairs are yaw and pitch.
+// Aim assist. The view names a target, but nothing steers towards it.
 struct MagneticAim
 {
 	Handle<SkinnedCharacterNode> m_pMagneticAimTarget;
-	std::array<float, 2> m_afMagneticAimOffset = {};
-	std::array<float, 2> m_afMagneticAimRest = {}; // put back when the target changes
 	float m_fMagneticAimDamping = 0;
-	bool m_bMagneticAimOn = false;
 };
 
 // The reload, blow or taunt that is under way
@@ -433,6 +440,7 @@ struct Optics
 {
 	bool m_bZoomed = false;
 	bool m_bRezoomPending = false; // he zooms in again after the reload or change of weapon
+	bool m_bRezoomDue = false;     // as soon as its animation has ended
 	bool m_bHasNightVision = false;
 	bool m_bNightVisionOn = false;
 	int32_t m_nNightVisionZoom = -1; // its zoom type
@@ -454,7 +462,6 @@ struct SpeechSettings
 {
 	bool m_bCanSpeak = true;
 	bool m_bPlaySoundsAllowed = true;
-	int32_t m_nSoundID = -1; // last started
 	float m_fVoiceEcho = 0;
 	std::array<float, 2> m_afVoiceFilter = {48000, 0};
 };

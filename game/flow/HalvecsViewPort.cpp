@@ -15,6 +15,7 @@
 #include "engine/ui/TextField.h"
 #include "game/flow/campaign/Dossier.h"
 #include "platform/wii/InputManager.h"
+#include "platform/wii/WiimoteDevice.h"
 
 #include <algorithm>
 
@@ -169,6 +170,20 @@ void HalvecsViewPort::NotifyHit(uint32_t direction)
 {
 	if (direction < HIT_DIRECTIONS)
 		m_HitTimes[direction] = Now() + HIT_SHOWN;
+}
+
+// ---- The reticle
+
+KRVECTOR2 HalvecsViewPort::GetReticlePos(bool second) const
+{
+	const auto pointer = gWiimoteDevice->GetReticlePos(second);
+	return {(1 + pointer.x) / 2, (1 + pointer.y) / 2};
+}
+
+void HalvecsViewPort::SetCursorOverNode(Node *node, float distance)
+{
+	m_pCursorOver = node;
+	m_fCursorOverDistance = distance;
 }
 
 // ---- The lens

@@ -48,6 +48,13 @@ public:
 	void NotifyHit(uint32_t direction);                        // 0 from the front, and on clockwise to 7
 	void SetActionIcon(int32_t icon) { m_nActionIcon = icon; } // -1 for none
 
+	// The reticle
+	KRVECTOR2 GetReticlePos(bool second = false) const; // fractions of this field; the second is the second remote's
+	Node *GetCursorOverNode() const { return m_pCursorOver.Get(); } // or null
+	float GetCursorOverDistance() const { return m_fCursorOverDistance; }
+	void SetCursorOverNode(Node *node, float distance);
+	void ClearCursorOverNode() { m_pCursorOver = nullptr; }
+
 	// The lens
 	void SetDefaultFOV(float degrees) { m_fDefaultFOV = degrees; } // vertical
 	void ZoomUpdate();
@@ -75,6 +82,8 @@ private:
 	bool m_bHUDShown = true;
 	bool m_bNightVision = false;
 	float m_fDefaultFOV = 50;
+	Handle<Node> m_pCursorOver;
+	float m_fCursorOverDistance = 0;
 
 	// Children, null until Init
 	TextField *m_pHint = nullptr;

@@ -11,6 +11,7 @@ public:
 
 	void HandleAction(const char *user); // queues "user.text"
 	bool IsUsed() const { return m_bUsed; }
+	const std::string &GetActionText() const { return m_sAction; }
 	void SetActionText(std::string text) { m_sAction = std::move(text); }
 
 	bool LoadMesh(const char *name, int32_t instance = 0) override;

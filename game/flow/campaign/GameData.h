@@ -20,6 +20,7 @@ struct Shot;
 struct VehicleKill;
 
 constexpr const char *CAMPAIGN_NAME = "veltrane"; // the game's mission file
+constexpr int32_t COMMANDING_OFFICER_VOICE = 73;
 
 // Why a map is lost; scripts give the number.
 enum FailReason : int32_t
@@ -102,6 +103,7 @@ public:
 	bool HasMapFailed() const { return m_bMapFailed; }
 	void SetMapFailed() { m_bMapFailed = true; }
 	void PostAndPlayCheckpointDescription() const;
+	static void PlayOfficerLine(const char *line, int32_t voiceSet = COMMANDING_OFFICER_VOICE);
 	CheckpointNode *GetCheckpointNode() const; // of the current number, or null
 	// Whether spawners bring the squad as its PlayerStats carry it, and not as the map describes it
 	bool IsSquadCarried() const { return m_State.progress.mapTransition || m_bRestoring; }
@@ -193,7 +195,6 @@ private:
 
 	// GameDataProgress.cpp
 	bool IsLastMapOfLevel() const;
-	static void PlayOfficerLine(const char *line, int32_t voiceSet);
 	void AnnounceEndOfLevel();
 	void CompleteMap();
 	void SetCheckpoint(uint32_t number);

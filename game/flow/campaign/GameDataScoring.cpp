@@ -13,7 +13,6 @@ namespace
 constexpr int32_t BADLY_WOUNDED = 20;        // health
 constexpr uint32_t CIVILIANS_TOO_MANY = 3;   // killed by the player
 constexpr float SURRENDER_GRACE_SECONDS = 3; // a shot may have been on its way
-constexpr int32_t COMMANDING_OFFICER_VOICE = 73;
 
 // Milliseconds until the map is lost, in which the player sees what he has done
 constexpr uint32_t SHORT_LOOK = 2000, LONG_LOOK = 4000;
@@ -170,7 +169,7 @@ void GameData::ScoreHitOnCivilian(const Shot &shot)
 	else if (byPlayer == CIVILIANS_TOO_MANY)
 	{
 		FailMap(FAIL_CIVILIAN_DEATHS, LONG_LOOK);
-		PlayOfficerLine("gpf_civilian", COMMANDING_OFFICER_VOICE);
+		PlayOfficerLine("gpf_civilian");
 	}
 }
 

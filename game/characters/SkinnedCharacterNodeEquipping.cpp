@@ -1,0 +1,290 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "engine/settings/KRLanguageStrings.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/flow/HalvecsViewPort.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/weapons/WeaponNode.h"
+
+#include <algorithm>
+
+// A change of weapons takes three steps. He chooses the new one at once, and may not fire from then on; his posture
+// puts the old one away ("uneq"); and it takes the new one up ("equi").
+
+namespace
+{
+constexpr int32_t LAUNCHER_MODE = 1, UNDERHAND_MODE = 1;
+constexpr float MESSAGE_SECONDS = 3;
+constexpr uint32_t REFUSAL_PRIORITY = 4, OUT_OF_GRENADES_PRIORITY = 5;
+
+struct Choice
+{
+	bool operator==(const Choice &) const = default;
+
+	WeaponSlot slot;
+	int32_t fireMode = 0;
+};
+constexpr Choice QUICK_SWITCH_ORDER[] = {
+    {SLOT_PRIMARY}, {SLOT_PRIMARY, LAUNCHER_MODE}, {SLOT_SECONDARY}, {SLOT_FRAG}, {SLOT_SMOKE}};
+
+ANIMATION_STATE GetPostureFor(const WeaponNode &weapon)
+{
+	switch (weapon.GetWeaponCode())
+	{
+	case WEAPON_M16:
+		return STATE_M16_IDLE;
+	case WEAPON_AK74:
+		return STATE_AK74_IDLE;
+	case WEAPON_M203:
+		return weapon.GetFireMode() == LAUNCHER_MODE ? STATE_M203_IDLE : STATE_ASSAULT_IDLE;
+	case WEAPON_M249:
+		return STATE_HEAVY_IDLE;
+	case WEAPON_M40:
+	case WEAPON_SVD:
+		return STATE_SVD_IDLE;
+	case WEAPON_M1911:
+		return STATE_PISTOL_IDLE;
+	case WEAPON_RPK:
+		return STATE_RPK_IDLE;
+	case WEAPON_RPG:
+		return STATE_RPG_IDLE;
+	case WEAPON_M590:
+		return STATE_SHOTGUN_IDLE;
+	case WEAPON_M67:
+	case WEAPON_M8HC:
+		return STATE_GRENADE_IDLE;
+	default:
+		return STATE_NONE;
+	}
+}
+
+bool IsUsableLying(const WeaponNode &weapon)
+{
+	return !weapon.IsGrenade() && weapon.GetWeaponCode() != WEAPON_RPG;
+}
+
+// Each fire mode has a clip of its own, but it is the same grenade however he throws it.
+void SelectFireMode(WeaponNode &weapon, int32_t mode)
+{
+	const int32_t rounds = weapon.GetRoundsInClip();
+	weapon.SetFireMode(mode);
+	if (weapon.IsGrenade())
+		weapon.SetRoundsInClip(weapon.GetFireMode(), rounds);
+}
+
+void ShowMessage(const SkinnedCharacterNode &character, const char *key, uint32_t priority)
+{
+	if (HalvecsViewPort *view = character.IsPlayer() ? gHalvecsApp->FindViewPort(&character) : nullptr)
+		view->SetGameMessageText(Translate(key).c_str(), MESSAGE_SECONDS, priority);
+}
+} // namespace
+
+// ---- Choosing
+
+bool SkinnedCharacterNode::CanEquip() const
+{
+	return m_AnimState.CanEquip() && !m_AnimState.IsReloading() && !m_AnimState.IsClimbing() &&
+	       !m_AnimState.IsGoingProne() && !m_AnimState.IsSprinting();
+}
+
+bool SkinnedCharacterNode::StartEquipRifle(WeaponSlot slot, int32_t fireMode, bool cycle)
+{
+	if (GetCarrier())
+		return false;
+	WeaponNode *gun = GetWeapon(slot);
+	if (!CanEquip() || m_pLadderPending || !gun || fireMode < 0 || fireMode >= gun->GetNumFireModes())
+		return false;
+	if (m_AnimState.IsProne() && !IsUsableLying(*gun))
+	{
+		ShowMessage(*this, "you_cant_do_that", REFUSAL_PRIORITY);
+		return false;
+	}
+
+	if (WeaponNode *equipped = GetEquippedWeapon())
+		equipped->CeaseFire();
+	if (IsWeaponReady() && gun == GetEquippedWeapon() && gun->GetFireMode() == fireMode)
+	{
+		if (cycle)
+			CycleRateOfFire();
+		return false;
+	}
+	BeginEquip(*gun, fireMode);
+	DoInputAnimStateDesired(GetPostureFor(*gun));
+	return true;
+}
+
+bool SkinnedCharacterNode::StartEquipGrenade(WeaponSlot slot)
+{
+	WeaponNode *grenade = GetWeapon(slot), *before = GetEquippedWeapon();
+	if (GetCarrier() || !CanEquip() || m_pLadderPending || m_AnimState.IsProne() || CountGrenades(slot) == 0)
+	{
+		ExplainRefusedGrenade(slot);
+		return false;
+	}
+
+	LoadGrenade(*grenade);
+	if (before)
+		before->CeaseFire();
+	if (IsWeaponReady() && grenade == before)
+	{
+		CycleRateOfFire();
+		return true;
+	}
+	const bool afterGrenade = before && before->IsGrenade();
+	if (!afterGrenade)
+		m_Weapons.m_pWeaponToReequip = before ? before : GetPrimaryWeapon();
+	BeginEquip(*grenade, 0);
+	DoInputAnimStateDesired(afterGrenade && grenade != before ? REQUEST_FRESH_WEAPON : STATE_GRENADE_IDLE);
+	return true;
+}
+
+void SkinnedCharacterNode::ExplainRefusedGrenade(WeaponSlot slot) const
+{
+	const bool isFrag = slot == SLOT_FRAG;
+	if (isFrag && GetEquippedWeaponType() == SLOT_FRAG)
+		return;
+	if (m_AnimState.IsProne())
+		ShowMessage(*this, "you_cant_do_that", REFUSAL_PRIORITY);
+	else if (CountGrenades(slot) == 0 && (isFrag || GetSmokeGrenade()))
+		ShowMessage(*this, isFrag ? "gamemsg_out_of_frag" : "gamemsg_out_of_smoke", OUT_OF_GRENADES_PRIORITY);
+}
+
+void SkinnedCharacterNode::BeginEquip(WeaponNode &weapon, int32_t fireMode)
+{
+	if (GetWeaponInHand())
+	{
+		UnEquipItem();
+		InterruptZoom();
+	}
+	m_Weapons.m_pEquippedWeapon = &weapon;
+	m_Weapons.m_bWeaponReady = false;
+	m_Attack.m_bReloadRequested = false; // that was for the old one
+	weapon.ForceFPMuzzleFlash(false);
+	SelectFireMode(weapon, fireMode);
+}
+
+// What he cannot take up just now is passed over, or the round would end there.
+bool SkinnedCharacterNode::StartQuickWeaponSwitch()
+{
+	const WeaponSlot held = GetEquippedWeaponType();
+	if (held == SLOT_NONE)
+		return false;
+	const Choice present = {held, held == SLOT_PRIMARY ? GetEquippedWeapon()->GetFireMode() : 0};
+	const size_t first = std::ranges::find(QUICK_SWITCH_ORDER, present) - QUICK_SWITCH_ORDER;
+	for (size_t step = 1; step < std::size(QUICK_SWITCH_ORDER); ++step)
+	{
+		const auto [slot, fireMode] = QUICK_SWITCH_ORDER[(first + step) % std::size(QUICK_SWITCH_ORDER)];
+		const WeaponNode *weapon = GetWeapon(slot);
+		if (!weapon || fireMode >= weapon->GetNumFireModes() || (m_AnimState.IsProne() && !IsUsableLying(*weapon)))
+			continue;
+		if (slot < SLOT_FRAG)
+			return StartEquipRifle(slot, fireMode, true);
+		if (CountGrenades(slot) > 0)
+			return StartEquipGrenade(slot);
+	}
+	return false;
+}
+
+void SkinnedCharacterNode::CycleRateOfFire()
+{
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (!weapon || m_AnimState.IsSprinting())
+		return;
+	if (!weapon->IsGrenade())
+		return weapon->CycleRateOfFire();
+	SelectFireMode(*weapon, weapon->GetFireMode() + 1);
+	DoInputAnimStateDesired(weapon->GetFireMode() == UNDERHAND_MODE ? REQUEST_UNDERHAND : REQUEST_OVERHAND);
+}
+
+// ---- The animations' events
+
+void SkinnedCharacterNode::FinishUnequip()
+{
+	EmptyHand();
+	if (LadderNode *ladder = m_pLadderPending.Get())
+		FinishGetOnLadder(*ladder);
+}
+
+void SkinnedCharacterNode::FinishEquip()
+{
+	m_Weapons.m_bWeaponReady = true;
+	FinishUnequip();
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (!weapon)
+		return;
+
+	TakeInHand(*weapon);
+	weapon->SetReadied(false);
+	weapon->SetVisible(true);
+	if (GetAI())
+		SetMaxWeaponAccuracy();
+	ResumeZoom();
+	ReloadIfEmpty();
+}
+
+void SkinnedCharacterNode::FinishFireModeSwitch()
+{
+	m_Weapons.m_bWeaponReady = true;
+	ReloadIfEmpty();
+}
+
+// ---- Without an animation
+
+void SkinnedCharacterNode::ForceEquippedWeaponSlotNumber(int32_t slot)
+{
+	if (slot < FORCE_PRIMARY || slot > FORCE_LAUNCHER)
+		return;
+	WeaponNode *weapon = GetWeapon(slot == FORCE_LAUNCHER ? SLOT_PRIMARY : WeaponSlot(slot - FORCE_PRIMARY));
+	if (!weapon)
+		return;
+
+	TakeInHand(*weapon);
+	if (weapon == GetEquippedWeapon())
+		return;
+	m_Weapons.m_pEquippedWeapon = weapon;
+	if (weapon->GetWeaponCode() == WEAPON_M203)
+		weapon->SetFireMode(slot == FORCE_LAUNCHER ? LAUNCHER_MODE : 0);
+	DoInputAnimStateDesired(GetPostureFor(*weapon));
+}
+
+void SkinnedCharacterNode::EquipAribitaryWeapon(WeaponNode *weapon)
+{
+	if (weapon && weapon->GetCarrier() == this)
+		ForceEquippedWeaponSlotNumber(FORCE_PRIMARY + int32_t{FindSlot(weapon)});
+}
+
+void SkinnedCharacterNode::InstantUnequip()
+{
+	if (GetWeaponInHand())
+		m_Weapons.m_pLastWeapon = m_Weapons.m_pWeaponToReequip = m_Weapons.m_pEquippedWeapon;
+	EmptyHand();
+	m_Weapons.m_pEquippedWeapon = nullptr;
+}
+
+void SkinnedCharacterNode::UnEquipItem()
+{
+	if (WeaponNode *weapon = GetEquippedWeapon())
+		weapon->Equip(false);
+}
+
+// ---- The zoom, which he leaves to reload or to change weapons
+
+void SkinnedCharacterNode::InterruptZoom()
+{
+	m_Optics.m_bRezoomPending = IsZoomed() || m_Optics.m_bRezoomDue;
+	m_Optics.m_bRezoomDue = false;
+	if (IsZoomed())
+		Zoom(false);
+}
+
+void SkinnedCharacterNode::ResumeZoom()
+{
+	m_Optics.m_bRezoomDue = std::exchange(m_Optics.m_bRezoomPending, false) && GetEquippedWeapon()->HasAmmo();
+}
+
+// An event comes before its animation has ended, and until then he cannot aim.
+void SkinnedCharacterNode::RefreshRezoom()
+{
+	if (!m_AnimState.IsTransitioning() && std::exchange(m_Optics.m_bRezoomDue, false))
+		Zoom(true);
+}

@@ -1,0 +1,231 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "engine/foundation/Random.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/squads/Team.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/weapons/AmmoManager.h"
+#include "game/weapons/WeaponManager.h"
+#include "game/weapons/WeaponNode.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr float KNOWN_TARGET_SURITY = 0.5f, RELOAD_CALL_CHANCE = 0.25f;
+constexpr int32_t REFILL_CLIPS = 4, REFILL_BELTS = 2, MOST_REFILLED_GRENADES = 10;
+
+int32_t GetClipSize(int32_t type)
+{
+	return gAmmoManager->GetAmmoTypeData(type).nClipSize;
+}
+
+int32_t GetRoomInClip(const WeaponNode &weapon)
+{
+	return std::max(GetClipSize(weapon.GetAmmoType()) - weapon.GetRoundsInClip(), 0);
+}
+} // namespace
+
+void SpareAmmunition::Set(int32_t type, int64_t rounds)
+{
+	if (static_cast<size_t>(type) < TYPES)
+		m_anAmmo[type] = static_cast<int32_t>(std::clamp<int64_t>(rounds, 0, INT32_MAX));
+}
+
+void SpareAmmunition::Add(int32_t type, int64_t rounds, int64_t most)
+{
+	if (Get(type) < most)
+		Set(type, std::min(Get(type) + rounds, most));
+}
+
+int32_t SpareAmmunition::Take(int32_t type, int32_t wanted)
+{
+	if (m_bUnlimitedAmmo)
+		return Get(type) > 0 ? wanted : 0;
+	const int32_t taken = std::min(wanted, Get(type));
+	Set(type, Get(type) - taken);
+	return taken;
+}
+
+// ---- Reloading
+
+bool SkinnedCharacterNode::HasSpareRounds() const
+{
+	const WeaponNode *weapon = GetEquippedWeapon();
+	return weapon && m_Ammunition.Get(weapon->GetAmmoType()) > 0;
+}
+
+bool SkinnedCharacterNode::NeedsReload() const
+{
+	return HasSpareRounds() && GetEquippedWeapon()->GetRoundsInClip() == 0;
+}
+
+// The animation that has brought the weapon up is still running, so the frame starts the reload when it can.
+void SkinnedCharacterNode::ReloadIfEmpty()
+{
+	if (gGameData->GetDifficulty() != DIFFICULTY_SIMULATION && NeedsReload())
+		m_Attack.m_bReloadRequested = true;
+}
+
+void SkinnedCharacterNode::StartReload()
+{
+	if (!HasSpareRounds() || GetEquippedWeapon()->IsGrenade())
+		return;
+	for (int32_t levels = 0; levels < 2 && IsZoomed(); ++levels)
+		ChangeZoomLevel(-1);
+	InterruptZoom();
+	if (!m_AnimState.CanReload())
+		return;
+
+	m_Action.m_bActionStarted = true;
+	DoInputAnimStateDesired(REQUEST_RELOAD);
+	GetEquippedWeapon()->Reload();
+	AnnounceReload();
+}
+
+void SkinnedCharacterNode::AnnounceReload()
+{
+	const Team *team = GetTeam();
+	if (!GetAI() || !team)
+		return;
+	if (IsLedByPlayer())
+		Speak("reload_red");
+	else if (team->IsOn(SIDE_ENEMY) && GetAI()->HasTargetsAboveSurity(KNOWN_TARGET_SURITY) &&
+	         team->GetNumMembersActive() > 1 && RandomShare() < RELOAD_CALL_CHANCE)
+		Speak("intense_engagethem");
+}
+
+void SkinnedCharacterNode::LoadRounds(WeaponNode &weapon, int32_t most)
+{
+	if (!m_Identity.m_bPlayerSpawn)
+		weapon.AddRoundsToCurrentClip(m_Ammunition.Take(weapon.GetAmmoType(), std::min(most, GetRoomInClip(weapon))));
+}
+
+void SkinnedCharacterNode::AnnounceLoaded()
+{
+	if (GetAI() && IsLedByPlayer() && !GetEquippedWeapon()->IsGrenade())
+		Speak("reload_green");
+}
+
+void SkinnedCharacterNode::FinishReload()
+{
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (!weapon)
+		return;
+	LoadRounds(*weapon, INT32_MAX);
+	ResumeZoom();
+	AnnounceLoaded();
+}
+
+void SkinnedCharacterNode::PartialReload()
+{
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (!weapon)
+		return;
+	m_Optics.m_bRezoomPending = false;
+	LoadRounds(*weapon, 1);
+	if (HasSpareRounds() && GetRoomInClip(*weapon) > 0)
+		return;
+	AnnounceLoaded();
+	DoInputAnimStateDesired(REQUEST_END_RELOAD);
+}
+
+void SkinnedCharacterNode::LoadGrenade(WeaponNode &grenade)
+{
+	if (grenade.GetRoundsInClip() == 0)
+		grenade.AddRoundsToCurrentClip(m_Ammunition.Take(grenade.GetAmmoType(), 1));
+}
+
+// ---- What he has
+
+bool SkinnedCharacterNode::HasAmmo() const
+{
+	return std::ranges::any_of(m_Ammunition.m_anAmmo, [](int32_t rounds) { return rounds > 0; });
+}
+
+int32_t SkinnedCharacterNode::CountGrenades(WeaponSlot slot) const
+{
+	const WeaponNode *grenade = GetWeapon(slot);
+	return grenade ? m_Ammunition.Get(grenade->GetAmmoType()) + grenade->GetRoundsInClip() : 0;
+}
+
+void SkinnedCharacterNode::LoadStartingAmmoClips(int32_t secondary, int32_t primary, int32_t primaryAlt, int32_t frag,
+                                                 int32_t smoke, bool onlyRaise)
+{
+	const auto load = [&](WeaponSlot slot, int32_t mode, std::optional<int32_t> clips)
+	{
+		const WeaponNode *weapon = GetWeapon(slot);
+		if (!weapon || mode >= weapon->GetNumFireModes())
+			return;
+		const int32_t type = weapon->GetMode(mode).nAmmoType;
+		const AmmoTypeData &data = gAmmoManager->GetAmmoTypeData(type);
+		const int64_t rounds = int64_t{clips.value_or(data.nInitialClips)} * data.nClipSize;
+		if (!onlyRaise || rounds > m_Ammunition.Get(type))
+			m_Ammunition.Set(type, rounds);
+	};
+	load(SLOT_PRIMARY, 0, primary);
+	load(SLOT_PRIMARY, 1, primaryAlt);
+	load(SLOT_SECONDARY, 0, secondary);
+	load(SLOT_SECONDARY, 1, std::nullopt);
+	load(SLOT_FRAG, 0, frag);
+	load(SLOT_SMOKE, 0, smoke);
+}
+
+void SkinnedCharacterNode::RefillHalvecAmmo()
+{
+	const int32_t type = GetPrimaryWeapon() ? GetPrimaryWeapon()->GetMode(0).nAmmoType : AMMO_NONE;
+	const bool isGunner = !IsPlayer() && type == AMMO_M249; // belts are all that he can carry
+	const int32_t grenades = IsPlayer() ? 2 : isGunner ? 0 : 1;
+	m_Ammunition.Add(type, int64_t{isGunner ? REFILL_BELTS : REFILL_CLIPS} * GetClipSize(type));
+	m_Ammunition.Add(AMMO_FRAG_GRENADE, grenades, MOST_REFILLED_GRENADES);
+	m_Ammunition.Add(AMMO_SMOKE_GRENADE, grenades, MOST_REFILLED_GRENADES);
+	m_Ammunition.Add(AMMO_M203, IsPlayer() ? 1 : 0, MOST_REFILLED_GRENADES);
+
+	if (GetTeam() && !GetAI())
+		for (SkinnedCharacterNode *mate : GetTeam()->GetMembers())
+			if (mate->GetAI() && mate->GetHealth() > 0)
+				mate->RefillHalvecAmmo();
+}
+
+void SkinnedCharacterNode::HandleRefillAmmo()
+{
+	RefillHalvecAmmo();
+	PlaySound("ch_ac_2health");
+}
+
+// ---- What he takes into the next map
+
+namespace
+{
+CarriedGear::Gun DescribeGun(const WeaponNode *weapon)
+{
+	CarriedGear::Gun gun;
+	if (!weapon || weapon->GetWeaponType() == WeaponNode::NO_TYPE)
+		return gun;
+	gun.code = weapon->GetWeaponType();
+	gun.name = WeaponManager::GetTypeName(gun.code);
+	for (int32_t mode = 0; mode < weapon->GetNumFireModes(); ++mode)
+		gun.rounds[mode] = weapon->GetMode(mode).nRounds;
+	return gun;
+}
+} // namespace
+
+CarriedGear SkinnedCharacterNode::GetCarriedGear() const
+{
+	CarriedGear gear;
+	gear.guns = {DescribeGun(GetPrimaryWeapon()), DescribeGun(GetSecondaryWeapon())};
+	gear.grenades = {CountGrenades(SLOT_FRAG), CountGrenades(SLOT_SMOKE)};
+	gear.reserve = m_Ammunition.m_anAmmo;
+	for (int32_t type = 0; type < AMMO_TYPES; ++type)
+		gear.ammoHashes[type] = AmmoManager::GetNameCode(type);
+	gear.medKits = m_Health.m_nMedKits;
+
+	const WeaponNode *held = GetEquippedWeapon() ? GetEquippedWeapon() : GetPrimaryWeapon();
+	const bool holdsGun = held && !held->IsGrenade();
+	gear.slotInHand = FindSlot(held);
+	gear.fireMode = holdsGun ? held->GetFireMode() : 0;
+	gear.rateOfFire = holdsGun ? held->GetRateOfFire() : ROF_SINGLE;
+	if (!holdsGun && FindSlot(m_Weapons.m_pWeaponToReequip.Get()) == SLOT_SECONDARY)
+		gear.lastGun = CarriedGear::SECONDARY;
+	return gear;
+}
