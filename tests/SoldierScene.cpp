@@ -1,0 +1,54 @@
+#include "tests/SoldierScene.h"
+
+#include "engine/mesh/SkinnedMultiMesh.h"
+#include "game/characters/CharacterManager.h"
+#include "game/weapons/WeaponManager.h"
+#include "game/weapons/WeaponNode.h"
+
+SkinnedCharacterNode &SoldierScene::AddCharacter(const char *profile, const char *name, int32_t team, KRVECTOR3 feet,
+                                                 float heading, KRSceneContainer *scene)
+{
+	const int32_t slot = gCharacterManager->RegisterProfile(("profile_" + std::string(profile)).c_str());
+	SkinnedCharacterNode *character = gCharacterManager->AcquireCharacter(slot, name);
+	if (!character)
+		throw std::runtime_error(std::string(profile) + " makes nobody"); // which fails the test
+
+	character->SetTeam(team, 0);
+	character->SetScene(scene ? scene : &GetScene());
+	character->Place(RotationZ(Radians(heading + 90)) *
+	                 Translation(feet + character->GetView().m_vFloatBoneRestOffset));
+	character->DoInitialBind();
+	character->RegisterPhysics(OBJECT_CHARACTER);
+	character->Refresh(character->GetLastUpdateTime());
+	return *character;
+}
+
+SkinnedCharacterNode &SoldierScene::AddPlayer(KRVECTOR3 feet, float heading, KRSceneContainer *scene)
+{
+	SkinnedCharacterNode &player = AddCharacter("player", "player", PLAYER_TEAM, feet, heading, scene);
+	player.SetFirstPersonMesh(gCharacterManager->AcquireFirstPersonMesh());
+	app.SetViewPortFocusNode(player);
+	player.EnterFirstPersonMode();
+	app.SetInputFocus(&player);
+	return player;
+}
+
+WeaponNode &SoldierScene::Arm(SkinnedCharacterNode &character, const char *type)
+{
+	WeaponNode *weapon =
+	    gWeaponManager->AcquireWeapon(type, (std::string(type) + character.GetName()).c_str(), character.IsPlayer());
+	if (!weapon)
+		throw std::runtime_error(std::string(type) + " is no weapon");
+	weapon->SetScene(character.GetScene());
+	character.SetPrimaryWeapon(weapon);
+	character.EquipAribitaryWeapon(weapon);
+	character.LoadStartingAmmoClips(0, 3, 3, 0, 0, false);
+	return *weapon;
+}
+
+void SoldierScene::Hold(SkinnedCharacterNode &character, BodyCommand command, float seconds)
+{
+	character.ExecuteCommand(command, PRESSED);
+	Run(seconds);
+	character.ExecuteCommand(command, RELEASED);
+}
