@@ -382,7 +382,6 @@ private:
 	void RemarkOnAim(SkinnedCharacterNode &target, KRAbsoluteTime now);
 	void LeadFormation(KRAbsoluteTime now);
 	void TakeUpLastWeapon();
-	bool IsFreeToEquip() const;
 	void KeepPlayerArmed();
 	void RefreshAnimations();
 	void Turn();
@@ -449,7 +448,6 @@ private:
 	void InputUnlean();
 	void InputYaw(float degrees); // to the right
 	float GetLookScale() const;
-	void SuspendZoom();
 	void InputZoom(bool on);
 	void InputZoomIn();
 	void InputZoomCancel();
@@ -491,7 +489,7 @@ private:
 	bool StartEquipGrenade(WeaponSlot slot);
 	void ExplainRefusedGrenade(WeaponSlot slot) const;
 	void BeginEquip(WeaponNode &weapon, int32_t fireMode);
-	void InterruptZoom();
+	void SuspendZoom();
 	void ResumeZoom();
 	void RefreshRezoom(); // once a frame
 

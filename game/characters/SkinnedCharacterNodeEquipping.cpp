@@ -1,9 +1,5 @@
 #include "game/characters/SkinnedCharacterNode.h"
 
-#include "engine/settings/KRLanguageStrings.h"
-#include "game/flow/HalvecsApp.h"
-#include "game/flow/HalvecsViewPort.h"
-#include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <algorithm>
@@ -14,8 +10,7 @@
 namespace
 {
 constexpr int32_t LAUNCHER_MODE = 1, UNDERHAND_MODE = 1;
-constexpr float MESSAGE_SECONDS = 3;
-constexpr uint32_t REFUSAL_PRIORITY = 4, OUT_OF_GRENADES_PRIORITY = 5;
+constexpr uint32_t OUT_OF_GRENADES_PRIORITY = 5;
 
 struct Choice
 {
@@ -71,12 +66,6 @@ void SelectFireMode(WeaponNode &weapon, int32_t mode)
 	if (weapon.IsGrenade())
 		weapon.SetRoundsInClip(weapon.GetFireMode(), rounds);
 }
-
-void ShowMessage(const SkinnedCharacterNode &character, const char *key, uint32_t priority)
-{
-	if (HalvecsViewPort *view = character.IsPlayer() ? gHalvecsApp->FindViewPort(&character) : nullptr)
-		view->SetGameMessageText(Translate(key).c_str(), MESSAGE_SECONDS, priority);
-}
 } // namespace
 
 // ---- Choosing
@@ -96,7 +85,7 @@ bool SkinnedCharacterNode::StartEquipRifle(WeaponSlot slot, int32_t fireMode, bo
 		return false;
 	if (m_AnimState.IsProne() && !IsUsableLying(*gun))
 	{
-		ShowMessage(*this, "you_cant_do_that", REFUSAL_PRIORITY);
+		ShowGameMessage("you_cant_do_that");
 		return false;
 	}
 
@@ -144,9 +133,9 @@ void SkinnedCharacterNode::ExplainRefusedGrenade(WeaponSlot slot) const
 	if (isFrag && GetEquippedWeaponType() == SLOT_FRAG)
 		return;
 	if (m_AnimState.IsProne())
-		ShowMessage(*this, "you_cant_do_that", REFUSAL_PRIORITY);
+		ShowGameMessage("you_cant_do_that");
 	else if (CountGrenades(slot) == 0 && (isFrag || GetSmokeGrenade()))
-		ShowMessage(*this, isFrag ? "gamemsg_out_of_frag" : "gamemsg_out_of_smoke", OUT_OF_GRENADES_PRIORITY);
+		ShowGameMessage(isFrag ? "gamemsg_out_of_frag" : "gamemsg_out_of_smoke", OUT_OF_GRENADES_PRIORITY);
 }
 
 void SkinnedCharacterNode::BeginEquip(WeaponNode &weapon, int32_t fireMode)
@@ -154,7 +143,7 @@ void SkinnedCharacterNode::BeginEquip(WeaponNode &weapon, int32_t fireMode)
 	if (GetWeaponInHand())
 	{
 		UnEquipItem();
-		InterruptZoom();
+		SuspendZoom();
 	}
 	m_Weapons.m_pEquippedWeapon = &weapon;
 	m_Weapons.m_bWeaponReady = false;
@@ -267,9 +256,9 @@ void SkinnedCharacterNode::UnEquipItem()
 		weapon->Equip(false);
 }
 
-// ---- The zoom, which he leaves to reload or to change weapons
+// ---- The zoom, which he leaves to sprint, to reload or to change weapons
 
-void SkinnedCharacterNode::InterruptZoom()
+void SkinnedCharacterNode::SuspendZoom()
 {
 	m_Optics.m_bRezoomPending = IsZoomed() || m_Optics.m_bRezoomDue;
 	m_Optics.m_bRezoomDue = false;

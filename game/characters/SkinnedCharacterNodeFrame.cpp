@@ -28,7 +28,6 @@ constexpr KRAbsoluteTime BODY_LIFETIME(15'000);
 constexpr KRAbsoluteTime STREAK_LENGTH(10'000);
 constexpr float STRESS_DECAY = 0.125f; // a second
 constexpr float CIVILIAN_STRESS_DECAY = 0.03125f;
-constexpr float ANY_DISTANCE = 9'999'999;
 
 constexpr float STEEPEST_PITCH = 89, STEEPEST_PRONE_PITCH = 40;
 constexpr float LOWEST_PITCH_LYING_DOWN = -45, HIGHEST_PITCH_LYING_DOWN = 65;
@@ -86,6 +85,7 @@ void SkinnedCharacterNode::RunPendingInputs()
 		StartReload();
 		m_Attack.m_bReloadRequested = false;
 	}
+	RefreshRezoom();
 	if (m_Inputs.m_bLeanInput && !m_AnimState.IsTransitioning() && !m_AnimState.IsEquipping())
 	{
 		if (const float lean = m_AnimState.GetLean(); lean != 0)
@@ -228,18 +228,13 @@ void SkinnedCharacterNode::RemarkOnAim(SkinnedCharacterNode &target, KRAbsoluteT
 		const float overdue = Seconds(now - m_Orders.m_tReticleOver - KRAbsoluteTime::FromSeconds(delay));
 		return overdue > 0 && overdue <= GetFrameSeconds();
 	};
-	const auto nearestMateSays = [this](const char *line)
-	{
-		if (SkinnedCharacterNode *mate = GetTeam()->GetClosestMemberToMember(GetTeamMember(), true, ANY_DISTANCE))
-			mate->ExecuteCommand(COMMAND_SPEAK, line);
-	};
 	const CharacterTuning &tuning = GetTuning();
 	if (hasJustPassed(tuning.fSpeakTakeShotDelay) && IsZoomed() && target.IsHostileTo(*this) &&
 	    !target.RunsTactic(TACTIC_SURRENDER))
-		nearestMateSays("shot_pass");
+		LetNearestMateSay("shot_pass");
 	if (hasJustPassed(tuning.fSpeakYourSisterDelay) && !IsZoomed() && !target.IsOnPlayerSide() &&
 	    RandomShare() < tuning.fSpeakYourSisterChance)
-		nearestMateSays("ambient_sister");
+		LetNearestMateSay("ambient_sister");
 	if (hasJustPassed(tuning.fSpeakFlaggingDelay) && target.GetHealth() > 0 && target.IsOnPlayerSide() &&
 	    Dot(target.GetLookDirection(), GetLookDirection()) < 0)
 		target.ExecuteCommand(COMMAND_SPEAK, "ambient_flagging");
@@ -260,7 +255,7 @@ void SkinnedCharacterNode::LeadFormation(KRAbsoluteTime now)
 void SkinnedCharacterNode::TakeUpLastWeapon()
 {
 	WeaponNode *last = m_Weapons.m_pLastWeapon.Get();
-	if (!last || last == GetEquippedWeapon() || m_pLadderPending || !IsFreeToEquip() || m_AnimState.IsEquipped() ||
+	if (!last || last == GetEquippedWeapon() || m_pLadderPending || !CanEquip() || m_AnimState.IsEquipped() ||
 	    m_AnimState.IsEquipping())
 		return;
 
@@ -277,12 +272,6 @@ void SkinnedCharacterNode::TakeUpLastWeapon()
 		ExecuteCommand(COMMAND_EQUIP_RIFLE_ONLY);
 	else
 		ExecuteCommand(COMMAND_EQUIP_ALT_RIFLE_ONLY);
-}
-
-bool SkinnedCharacterNode::IsFreeToEquip() const
-{
-	return m_AnimState.CanEquip() && !m_AnimState.IsReloading() && !m_AnimState.IsClimbing() && !IsGoingProne() &&
-	       !m_AnimState.IsSprinting();
 }
 
 // A player has no way to ask for empty hands, so he is never left with them.

@@ -188,13 +188,6 @@ float SkinnedCharacterNode::GetLookScale() const
 
 // ---- Zoom
 
-void SkinnedCharacterNode::SuspendZoom()
-{
-	m_Optics.m_bRezoomPending = IsZoomed();
-	if (IsZoomed())
-		Zoom(false);
-}
-
 void SkinnedCharacterNode::InputZoom(bool on)
 {
 	if (!m_AnimState.IsSprinting())

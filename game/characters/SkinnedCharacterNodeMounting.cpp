@@ -36,7 +36,7 @@ KRSceneContainer *GetSceneBeyond(const DoorwayNode &doorway, KRVECTOR3 viewer)
 bool SkinnedCharacterNode::StartGetOnLadder(const char *name)
 {
 	LadderNode *ladder = name ? FindHandler<LadderNode>(name) : nullptr;
-	if (!ladder || m_pLadder || !IsFreeToEquip() || !TakePlaceOn(*ladder))
+	if (!ladder || m_pLadder || !CanEquip() || !TakePlaceOn(*ladder))
 		return false;
 
 	m_pLadderPending = ladder;

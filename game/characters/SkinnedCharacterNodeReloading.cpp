@@ -73,7 +73,7 @@ void SkinnedCharacterNode::StartReload()
 		return;
 	for (int32_t levels = 0; levels < 2 && IsZoomed(); ++levels)
 		ChangeZoomLevel(-1);
-	InterruptZoom();
+	SuspendZoom();
 	if (!m_AnimState.CanReload())
 		return;
 
