@@ -43,6 +43,8 @@ public:
 	void SetProximityInterval(int32_t index, float seconds); // between reports; 1 at first
 	bool CheckProximity(int32_t index, const Node &node, float margin = 0) const; // whether it is inside
 
+	void NotifyAIAboutSound(KRVECTOR3 position, float least, float radius, Node *source); // the source may be null
+
 private:
 	// A mover's stay in a volume.
 	struct Visit

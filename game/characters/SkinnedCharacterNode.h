@@ -297,6 +297,7 @@ public:
 	void FinishReadying(); // the animation's "read": the pin is out
 	void DoMeleeStrike();  // its "mele"
 	bool IsInMeleeRange(const SkinnedCharacterNode &other) const;
+	bool ShowsMuzzleFlash() const { return m_Attack.m_nMuzzleFlashFrames > 0; }
 
 	// From the weapon. Null means the equipped one; a mounted gun names itself.
 	bool FireAgain();

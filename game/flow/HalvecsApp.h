@@ -23,6 +23,7 @@ class ObstacleManager;
 class PathManager;
 class ProximityManager;
 class RoadManager;
+class Node;
 class SkinnedCharacterNode;
 class Team;
 class WeaponManager;
@@ -70,6 +71,7 @@ public:
 	void ReportDamagedSaveData();
 	bool CheckSavedGame(int32_t slot); // of the profile; false, with a notice that says why, when it cannot be loaded
 	void FailMap(int32_t reason);      // stops the game under the dialog of a lost map
+	void DropMortars(Node *target);    // one shell from the sky (HalvecsAppMortar.cpp)
 
 	// Loading and playing a map (HalvecsAppPlay.cpp)
 	void SetScenario(const char *name) { m_sSceneName.assign(name, 0, CommandHandler::MAX_NAME); }

@@ -20,6 +20,7 @@
 #include "game/screens/BaseField.h"
 #include "game/screens/LoadingScreen.h"
 #include "game/vehicles/roads/RoadManager.h"
+#include "game/weapons/AmmoManager.h"
 #include "platform/console/dvd.h"
 
 #include <algorithm>
@@ -203,6 +204,7 @@ void HalvecsEnv::ListFog(Record &record)
 void HalvecsEnv::StartLevel(uint32_t sections)
 {
 	gMaterialCollisionTable->LoadTable();
+	gAmmoManager->InitScenario();
 	if (sections & SECTION_SCENES)
 		GetLevel().FixPortals();
 	gdwFrameCount = 0;

@@ -39,3 +39,8 @@ inline int32_t FindCount(TextReader &text)
 	constexpr float MOST = 10000; // so that products of two stay in range
 	return ToSInt32(std::min(std::abs(text.FindNumber()), MOST));
 }
+
+inline KRVECTOR3 FindVector(TextReader &text)
+{
+	return {text.FindNumber(), text.FindNumber(), text.FindNumber()};
+}

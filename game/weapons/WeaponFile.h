@@ -46,6 +46,14 @@ struct FireModeData
 	static constexpr int32_t NONE = -1;
 	static constexpr size_t MOST_EMITTERS = 6;
 
+	struct Sound
+	{
+		int32_t nNear = NONE;
+		int32_t nFar = NONE; // the one with "_far" behind its name, if there is one
+	};
+
+	uint32_t GetDefaultRate() const { return dwAllowedRates & -dwAllowedRates; } // the lowest
+
 	// The shot
 	KRVECTOR3 vLaunchPoint; // the muzzle, in the weapon's axes
 	KRVECTOR3 vVelocity;    // only its length counts
@@ -65,7 +73,7 @@ struct FireModeData
 	int32_t nZoomType = NONE;
 
 	// What is seen, heard and felt
-	std::array<int32_t, WEAPONSOUNDS> anSounds{NONE, NONE, NONE, NONE, NONE, NONE, NONE, NONE, NONE};
+	std::array<Sound, WEAPONSOUNDS> aSounds;
 	std::array<MotorRumbles, RUMBLE_KINDS> aRumbles;
 	EffectRef pLaunchEffect, pEmptyEffect;
 	std::vector<std::shared_ptr<const EmitterInfo>> emitters;

@@ -157,14 +157,17 @@ private:
 	FireModeData &EditMode() { return m_File.aModes[m_nMode]; }
 	SkinnedCharacterNode *GetCharacter() const; // who holds it; null for any other holder
 	void FitInertiaToBox();
+	int32_t ChooseSound(WeaponSound sound) const;
 	void PlayWeaponSound(WeaponSound sound, bool loop = false);
 	void PlayVibration(RumbleKind kind, bool sustained);
 	void StopVibration();
 
 	// WeaponNodeFiring.cpp
+	bool IsInBurst() const { return GetRateOfFire() == ROF_BURST && m_Trigger.nShotsLeft > 0; }
 	bool IsHolderReloading() const;
 	void BeginBurst();
-	void FirePendingShot(KRAbsoluteTime now);
+	void ClickEmpty();
+	void RefreshTrigger(KRAbsoluteTime now);
 	FireData AskHolderForShot();
 	void ShowShot(const FireData &shot);
 	AmmunitionNode *LaunchProjectile(const FireData &shot, const char *name);
@@ -177,9 +180,10 @@ private:
 	SkinnedMultiMesh *GetFPSkinnedMesh() const; // null for a rigid model too
 	void TakeFPMesh(const WeaponNode &prototype);
 	void ShowFPMaterial(int32_t material, bool on);
+	KRScaledTime GetAnimationTime() const;
 	void ShowLoad(int32_t rounds);
 	void ShowFlash();
-	void SetFlashInstancesVisible(bool on);
+	void HideFlashInstances();
 	void HideFlash();
 	void RefreshFlash(KRAbsoluteTime now);
 

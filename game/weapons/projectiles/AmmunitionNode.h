@@ -29,8 +29,8 @@ public:
 	void SetMadeTheKill(bool made) { m_bMadeTheKill = made; }
 
 	// Its flight. The slot is that of a character whom it passes through, -1 for none.
-	virtual void Startup(const KRMATRIX &launch, KRVECTOR3 velocity, KRVECTOR3 spin, int32_t ignoreSlot,
-	                     KRAbsoluteTime now);
+	void PlaceForLaunch(KRVECTOR3 position, KRVECTOR3 direction, KRSceneContainer *scene);
+	virtual void Startup(KRVECTOR3 velocity, KRVECTOR3 spin, int32_t ignoreSlot, KRAbsoluteTime now);
 	virtual void Detonate(KRVECTOR3, KRVECTOR3) {} // there, on a surface with this normal
 	virtual void ShutDown();                       // its next refresh retires it
 	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *impulse) override;
@@ -49,11 +49,14 @@ protected:
 	virtual void Expire() { Retire(); }    // its lifetime is over
 	bool IsShutDown() const { return m_bShutdownPending; }
 	void StartEffect(const EffectRef &effect, const KRMATRIX &place, Node *carrier = nullptr);
-	void StartSurfaceEffect(const KRMATRIX &place); // of the material that the last sweep hit
+	void StartSurfaceEffect(const KRMATRIX &place); // of the material that the last sweep hit, if it hit one
+	void EndTrail();
+	static KRMATRIX OnSurface(KRVECTOR3 point, KRVECTOR3 normal);
 
 	KRVECTOR3 m_vLaunchVelocity;
 
 private:
+	bool IsStreak() const;
 	void Retire();
 	void HitNode(Node &other, KRVECTOR3 point, const KRMATRIX &place);
 	void StartMaterialEffects(const Node *other, const KRMATRIX &place);
