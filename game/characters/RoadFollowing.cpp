@@ -18,7 +18,7 @@ void RoadFollowing::TeamFormationHelper(Team &team, KRVECTOR3 leader, KRAbsolute
 		return;
 	}
 	if (wasInside)
-		ChooseRoads(leader);
+		LeaveBy(m_nRoadIntersection, gRoadManager->GetClosestIntersectionPointIndex(m_nRoadIntersection, leader));
 
 	if (m_nRoadIndex != NO_POINT && m_nRoadType >= ROAD_ORDINARY && m_nRoadType <= ROAD_STAIRS)
 		MarchInColumn(team, leader, now);
@@ -28,19 +28,19 @@ void RoadFollowing::TeamFormationHelper(Team &team, KRVECTOR3 leader, KRAbsolute
 		team.SetTeamFormationTactic(TACTIC_OPEN_FORMATION);
 }
 
-void RoadFollowing::ChooseRoads(KRVECTOR3 leader)
+void RoadFollowing::LeaveBy(int32_t intersection, int32_t point)
 {
 	const RoadManager &roads = *gRoadManager;
-	const auto leaveBy = [&](int32_t intersection, int32_t point)
+	const auto take = [&](int32_t from, int32_t mouth)
 	{
-		m_nRoadIntersection = intersection;
-		m_nRoadIntersectionPoint = point;
-		m_nRoadIndex = roads.GetIntersectionPointRoadIndex(intersection, point);
-		m_nRoadType = roads.GetIntersectionPointRoadType(intersection, point);
+		m_nRoadIntersection = from;
+		m_nRoadIntersectionPoint = mouth;
+		m_nRoadIndex = roads.GetIntersectionPointRoadIndex(from, mouth);
+		m_nRoadType = roads.GetIntersectionPointRoadType(from, mouth);
 	};
-	leaveBy(m_nRoadIntersection, roads.GetClosestIntersectionPointIndex(m_nRoadIntersection, leader));
+	take(intersection, point);
 	if (m_nRoadType == ROAD_TRANSFER)
-		leaveBy(roads.GetRoadIntersection(m_nRoadIndex), roads.GetRoadIntersectionPoint(m_nRoadIndex));
+		take(roads.GetRoadIntersection(m_nRoadIndex), roads.GetRoadIntersectionPoint(m_nRoadIndex));
 
 	m_nRoadIndexNext = roads.GetIntersectionPointRoadIndex(m_nRoadIntersection, m_nRoadIntersectionPoint ^ 1);
 	if (m_nRoadIndex == NO_POINT)

@@ -10,6 +10,7 @@ class Team;
 struct RoadFollowing
 {
 	void TeamFormationHelper(Team &team, KRVECTOR3 leader, KRAbsoluteTime now); // once a frame
+	void LeaveBy(int32_t intersection, int32_t point);                          // chooses the roads of that mouth
 
 	int32_t m_nRoadIntersection = NO_POINT; // that he is in, or has last left
 	int32_t m_nRoadIntersectionPoint = NO_POINT;
@@ -21,7 +22,6 @@ struct RoadFollowing
 	bool m_bInIntersection = false;
 
 private:
-	void ChooseRoads(KRVECTOR3 leader);
 	void MarchInColumn(Team &team, KRVECTOR3 leader, KRAbsoluteTime now);
 	RoadPosition Locate(int32_t road, KRVECTOR3 leader) const;
 };

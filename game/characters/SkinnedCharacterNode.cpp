@@ -8,6 +8,7 @@
 #include "engine/script/Variable.h"
 #include "engine/script/Words.h"
 #include "game/ai/AIManager.h"
+#include "game/ai/squads/Spawner.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterManager.h"
 #include "game/characters/CharacterVoice.h"
@@ -201,13 +202,19 @@ bool SkinnedCharacterNode::IsPlayer() const
 void SkinnedCharacterNode::SetTeam(int32_t team, int32_t index)
 {
 	if (Team *old = GetTeam())
-		old->RemoveMember(std::exchange(m_Identity.m_nTeamMember, Team::NO_SLOT));
+		old->RemoveMember(old->GetIndexInTeam(this)); // after a restart his slot may be another's
+	m_Identity.m_nTeamMember = Team::NO_SLOT;
 	m_pTeam = nullptr;
 	if (team == NO_TEAM)
 		return;
 	m_pTeam = gHalvecsApp->AddTeamMember(team, index, this, &m_Identity.m_nTeamMember);
 	if (team == PLAYER_TEAM && IsPlayer())
 		gHalvecsApp->AddPlayer(this, index);
+}
+
+void SkinnedCharacterNode::SetSpawner(Spawner *spawner)
+{
+	m_pSpawner = spawner;
 }
 
 bool SkinnedCharacterNode::IsOnPlayerSide() const

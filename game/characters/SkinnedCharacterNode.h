@@ -61,6 +61,7 @@ public:
 	CharacterIdentity &GetIdentity() { return m_Identity; }
 	bool IsOnPlayerSide() const; // by his team
 	bool IsInPlayerTeam() const;
+	bool IsLedByPlayer() const;
 	bool IsHostileTo(const CharacterBody &other) const override;
 	uint32_t GetTriggerKind() const override;
 	void SetTeam(int32_t team, int32_t index); // -1 only leaves the old one
@@ -68,6 +69,7 @@ public:
 	int32_t GetTeamMember() const { return m_Identity.m_nTeamMember; }
 	HalvecsAI *GetAI() const { return m_pAI.Get(); } // null for a player
 	Spawner *GetSpawner() const { return m_pSpawner.Get(); }
+	void SetSpawner(Spawner *spawner);
 
 	// ---- The frame (SkinnedCharacterNodeFrame.cpp)
 	int32_t Refresh(KRAbsoluteTime now) override;
@@ -158,10 +160,12 @@ public:
 	bool CanBeSummoned(const GroundVehicleNode *vehicle) const; // null for any
 	void GiveOrderGoTo();
 	void GiveOrderUseItem(Node *item);
-	const RoadFollowing &GetRoadFollowing() const { return *m_pRoad; } // of a leader
-	CoverPoint *GetCoverPoint() const { return m_pCoverPoint; }        // that he has claimed, or null
+	RoadFollowing &GetRoadFollowing() const { return *m_pRoad; } // of a leader
+	CoverPoint *GetCoverPoint() const { return m_pCoverPoint; }  // that he has claimed, or null
 	void SelectCoverPoint(CoverPoint *point);
 	void UnselectCover() { SelectCoverPoint(nullptr); }
+	int32_t GetPathPoint() const { return m_nPathPoint; } // that he patrols from; -1 for none
+	void SetPathPoint(int32_t point) { m_nPathPoint = point; }
 	bool Transport(); // to what he looks at; false when that is nothing
 
 	// ---- Posture, facing and idling (SkinnedCharacterNodePosture.cpp)
@@ -255,6 +259,7 @@ public:
 	WeaponNode *GetWeapon(WeaponSlot slot) const;
 	WeaponNode *GetPistol() const; // his secondary weapon, if it is one
 	WeaponSlot GetEquippedWeaponType() const { return FindSlot(GetEquippedWeapon()); }
+	void SetWeaponToReequip(WeaponNode *gun); // after the grenade in his hand
 	bool IsWeaponReady() const { return m_Weapons.m_bWeaponReady; }
 
 	void SetPrimaryWeapon(WeaponNode *weapon); // the old one moves to an empty secondary slot. Null empties a slot.
@@ -331,6 +336,9 @@ public:
 
 	// ---- Being hit, damage and death (SkinnedCharacterNodeHits.cpp, SkinnedCharacterNodeDamage.cpp)
 	int32_t GetHealth() const { return m_Health.m_nHealth; }
+	void SetCarriedHealth(int32_t health) { m_Health.m_nHealth = health; } // from the last map: no wound is felt
+	void SetMedKits(int32_t count) { m_Health.m_nMedKits = count; }
+	KRScaledTime GetLastDamageTime() const { return m_Health.m_tLastDamage; } // 0 for never
 	bool IsDead() const { return GetHealth() <= DEAD_HEALTH; }
 	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
 	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *out) override;
@@ -465,6 +473,12 @@ private:
 	void InputComply();
 	void InputUseMedKit(SkinnedCharacterNode &patient);
 
+	// SkinnedCharacterNodeOrders.cpp
+	Team *GetSquadToOrder() const; // null for a dead man
+	Node *GetReticleObject() const;
+	void CallOutOrder(const char *line, void (Team::*order)());
+	void OrderTakeDown(bool withGrenade, const char *line);
+
 	// SkinnedCharacterNodeScript.cpp
 	bool RunBodyCommandWord(uint32_t code, Arguments in);
 	std::optional<int32_t> RunAnimationWord(const char *word, Arguments given);
@@ -545,7 +559,6 @@ private:
 	void ReportCapturedHVT(int32_t captor);
 
 	// SkinnedCharacterNodeSpeech.cpp
-	bool IsLedByPlayer() const;
 	void LetNearestMateSay(const char *line);
 
 	// Others
@@ -575,6 +588,7 @@ private:
 	Handle<PortalNode> m_pPortal;        // the nearest, whose other side lights him too
 	CoverPoint *m_pCoverPoint = nullptr; // lasts as long as the level
 	std::unique_ptr<RoadFollowing> m_pRoad;
+	int32_t m_nPathPoint = -1;
 
 	// His weapons
 	WeaponSlots m_Weapons;

@@ -319,7 +319,6 @@ std::optional<int32_t> SkinnedCharacterNode::RunLevelWord(const char *word, Argu
 	    {"airstrike", ANY, [](Man &man, Arguments) { man.ExecuteCommand(COMMAND_AIR_STRIKE, "demotarget"); }},
 	    {"pkill", ANY, [](Man &, Arguments) { gHalvecsApp->FailMap(FAIL_LEFT_AREA); }},
 	    {"pmenu", ANY, [](Man &, Arguments) { gCommander->AddEvent("app.pause()"); }},
-	    {"actx", ANY, [](Man &man, Arguments) { man.InputAcceptContextMenu(PRESSED); }},
 	    {"transport", ANY, JUST<&Man::Transport>},
 	    {Whole("warpteam"), ANY,
 	     [](Man &man, Arguments)

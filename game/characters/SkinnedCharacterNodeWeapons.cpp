@@ -67,6 +67,11 @@ WeaponNode *SkinnedCharacterNode::GetPistol() const
 	return secondary && secondary->IsNodeOfType(NODECLASS_PISTOL) ? secondary : nullptr;
 }
 
+void SkinnedCharacterNode::SetWeaponToReequip(WeaponNode *gun)
+{
+	m_Weapons.m_pWeaponToReequip = gun;
+}
+
 void SkinnedCharacterNode::SetPrimaryWeapon(WeaponNode *weapon)
 {
 	WeaponNode *old = GetPrimaryWeapon();

@@ -34,9 +34,10 @@
 
 HalvecsApp *gHalvecsApp = nullptr;
 
-HalvecsApp::HalvecsApp()
+HalvecsApp::HalvecsApp() : m_aTeams(std::make_unique<Team[]>(TEAMS))
 {
 	gHalvecsApp = this;
+	InitTeams();
 	RegisterGameNodeClasses();
 }
 
@@ -149,6 +150,7 @@ void HalvecsApp::CleanManagers()
 	m_pCharacterManager->Cleanup();
 	if (m_pDossier)
 		m_pAmmoManager->Cleanup(); // after the weapons, which hold its rounds
+	InitTeams();
 	BaseApp::CleanManagers();
 }
 

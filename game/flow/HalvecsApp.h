@@ -98,6 +98,7 @@ public:
 	SkinnedCharacterNode *GetActiveSquadmate() const { return m_pActiveSquadmate.Get(); }
 	bool IsActiveSquadmate(const SkinnedCharacterNode *character) const; // and the second remote has joined
 	void SecondaryJoin(bool join);
+	void OfferSquadmate(bool offer);
 	void SquadmateDown();
 
 	// The player's view (HalvecsAppViews.cpp). It lives from loading until play is left, and is the only one: every
@@ -176,6 +177,10 @@ private:
 	HALVECS_APP_MODE ResumeFromPause(HALVECS_APP_MODE next);
 	void TogglePause();
 	void InterruptPlay();
+
+	// HalvecsAppTeams.cpp
+	void LookThroughPlayer();
+	std::optional<int32_t> RunTeamWord(const char *word, Arguments given);
 
 	// HalvecsAppDialogs.cpp
 	void ShowPostedNotice();

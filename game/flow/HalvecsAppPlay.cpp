@@ -119,6 +119,7 @@ void HalvecsApp::EnterPlay(HALVECS_APP_MODE previous)
 		gTimeManager->SetMapTime(m_tMapTimeAtStart);
 		gGameData->PostAndPlayCheckpointDescription();
 		m_pDossier->SetDossierBindings();
+		LookThroughPlayer();
 		if (!GetInputFocus())
 			SetInputFocus(nullptr); // without a soldier the view's bindings go on top, which fly the camera
 	}
@@ -215,6 +216,7 @@ void HalvecsApp::SnapshotRestart()
 		view->ToggleNightvision(false);
 		view->ClearGameMessageText();
 	}
+	InitTeams(); // those who are brought back join anew
 	gCommander->BroadcastCommand(0, "sdel", nullptr, 0);
 	m_tMapTimeAtStart = std::clamp(mapTime, KRMilliTime(), LONGEST_MAP);
 	gTimeManager->SetMapTime(m_tMapTimeAtStart);

@@ -119,7 +119,7 @@ int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_
 		return *answer;
 	if (m_pDossier) // the game's words wait for its managers
 		for (const auto run : {&HalvecsApp::RunMenuWord, &HalvecsApp::RunCampaignWord, &HalvecsApp::RunPauseWord,
-		                       &HalvecsApp::RunFailureWord, &HalvecsApp::RunLevelWord})
+		                       &HalvecsApp::RunFailureWord, &HalvecsApp::RunLevelWord, &HalvecsApp::RunTeamWord})
 			if (const auto answer = (this->*run)(word, in))
 				return *answer;
 	return BaseApp::HandleCommand(word, arguments, count, result);

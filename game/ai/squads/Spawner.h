@@ -1,8 +1,13 @@
 #pragma once
 
 #include "engine/scene/nodes/TriggerNode.h"
+#include "game/ai/squads/Loadout.h"
+#include "game/tactics/TacticCode.h"
+
+#include <array>
 
 class SkinnedCharacterNode;
+struct PlayerStats;
 
 enum SpawnKind : uint32_t
 {
@@ -20,15 +25,120 @@ enum SpawnKind : uint32_t
 	SPAWN_BRDM
 };
 
-// A trigger that brings a character, a vehicle or an air strike into play ("spawner").
+// What a level says of a spawner.
+struct SpawnSettings
+{
+	SpawnKind nKind = SPAWN_CHARACTER;
+	std::string sName;        // of the node that it makes
+	std::string sDeathScript; // run when that is gone
+	int32_t nVariable = 0;    // of the game, which counts its losses; 0 for none
+	bool bCastsShadows = false;
+	bool bInactive = false;
+
+	// Of a character
+	std::string sProfile, sLoadout;
+	int32_t nTeam = -1, nSlot = -1;
+	uint32_t dwTactic = TACTIC_GUARD;
+	bool bDeaf = false; // until the player aims at him
+
+	std::string sStrikeScript; // of all other kinds
+};
+
+// A trigger that brings a character, a vehicle or an air strike into play ("spawner"). It fires once: when its
+// checkpoint begins, when somebody enters its volume, or at a script's word. With a trigger count it replaces the dead.
+// Nobody else keeps a character across a restart: it notes where he stood, deletes him, and makes him anew there.
 class Spawner : public TriggerNode
 {
 public:
-	void CheckSpawn();         // fires, if it may
-	void SpawnDied(Node *who); // from what it has made: he has died, was taken prisoner or has fled
+	// ---- Firing (Spawner.cpp)
+	Spawner();
+	~Spawner() override; // takes its path point along
+	Node *Duplicate(const char *name, const KRVECTOR3 *offset, Node *target) override;
+	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;
+	void SetTriggerCount(int32_t count) override; // above 0 it may fire again
+
+	void CheckSpawn();          // fires, if it may
+	void CreateSpawn(bool now); // otherwise hidden, until it fires
+	void SpawnDied(Node *who);  // from what it has made: he has died, was taken prisoner or has fled
+	void CheckpointAdjust();    // a checkpoint begins
+
 	bool HasSpawned() const { return m_bSpawned; }
 	uint32_t GetCheckpoint() const { return m_Settings.dwCheckpoint; } // 0 for any
+	SkinnedCharacterNode *GetCharacter() const { return m_pCharacter.Get(); }
+	static const char *GetStrSpawnType(uint32_t kind); // a vehicle's node script, or "NONE"
+
+	void ListChunks(Chunks &chunks) override;
+	void FinishLoading() override;
+	uint32_t GetCommandHandlerType() const override { return FourCC("Spaw"); }
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+
+	// ---- Characters (SpawnerCharacter.cpp)
+	void LoadProfile();
+	void LoadWeaponLoadout();
+	SkinnedCharacterNode *CreateSpawnCharacter(bool now); // null when he cannot come
+
+	// ---- Restarts (SpawnerSnapshot.cpp)
+	void ListSnapshot(Record &record) override;
+
+	SpawnSettings m_Spawn;
 
 private:
+	enum SavedState : int32_t
+	{
+		SAVED_NOTHING,
+		SAVED_GONE, // for good
+		SAVED_IN_PLAY
+	};
+	struct SavedCharacter
+	{
+		void ListFields(Record &record);
+
+		int32_t nSpace = -1; // of the ways, as his brain knew it
+		uint32_t dwTactic = TACTIC_NONE;
+		bool bInVehicle = false;
+		std::string sVehicle;
+		int32_t nSeat = 0;
+		std::array<float, 2> afSeatAim = {};
+		KRMATRIX place;
+		float fVisibleDistance = 0;
+		std::string sScene;
+		bool bHasLeftIntersection = false; // of the squad's leader: the way that he took decides how it marches
+		int32_t nIntersection = 0, nIntersectionPoint = 0;
+	};
+
+	// Spawner.cpp
+	bool MayFire() const;
+	bool IsScripted() const { return m_Settings.dwFilter == TRIGGER_BY_NOTHING; }
+	void PostSpawn(float seconds) const;
+	void AddPathPoint();
+	void Warp();
+
+	// SpawnerCharacter.cpp
+	bool IsOfSquad() const;
+	bool IsOfPlayer() const { return IsOfSquad() && m_Spawn.nSlot == 0; }
+	const PlayerStats *GetCarriedState() const;
+	bool HasFallen() const;
+	void Enlist(SkinnedCharacterNode &character);
+	void PutInPlace(SkinnedCharacterNode &character) const;
+	void Outfit(SkinnedCharacterNode &character) const;
+	void Instruct(SkinnedCharacterNode &character) const;
+	void ShowCharacter(SkinnedCharacterNode &character);
+
+	// SpawnerSnapshot.cpp
+	void ListCharacter(Record &record);
+	SavedState NoteCharacter();
+	void RestoreCharacter(SkinnedCharacterNode &character) const;
+
 	bool m_bSpawned = false;
+	bool m_bAlive = false;        // what it has made is in play
+	bool m_bReplacesDead = false; // from its checkpoint on
+	int32_t m_nPathPoint = -1;
+	int32_t m_nWarpSpawns = 0; // vehicles of a convoy that are still to come
+
+	Handle<SkinnedCharacterNode> m_pCharacter;
+	int32_t m_nProfile = -1; // the character manager's slot
+	Loadout m_Loadout;
+
+	SavedState m_nSavedState = SAVED_NOTHING; // by the last restart
+	SavedCharacter m_SavedCharacter;
 };

@@ -97,6 +97,7 @@ public:
 	int32_t GetNumMembersActive() const; // conscious and visible
 	int32_t GetNumMembersAlive() const;
 	int32_t GetNumMembersConscious() const;
+	bool HasCasualty() const;                             // a member who is down or dead
 	int32_t GetNumMembersInTactic(uint32_t tactic) const; // the player counts for every tactic
 	// How many of those who are alive and in the tactic stand before him; SLOTS when he is no living member.
 	int32_t GetPositionInTeam(const SkinnedCharacterNode *character, uint32_t tactic) const;
@@ -107,6 +108,7 @@ public:
 	SkinnedCharacterNode *GetClosestMemberToMember(int32_t slot, bool consciousOnly, float limit) const;
 	SkinnedCharacterNode *GetSelectedNearestToLeader() const;
 	SkinnedCharacterNode *GetRandomLivingTeammate() const;
+	SkinnedCharacterNode *GetGunner() const; // who carries the machine gun, and answers for the whole squad
 
 	bool AnyOtherMemberAwareOfThreats(const SkinnedCharacterNode *character) const;
 	bool AnyOtherMemberFleeing(const SkinnedCharacterNode *character) const;
@@ -195,10 +197,15 @@ private:
 		int32_t nNewest = 0;
 		bool bFull = false;
 	};
-	class Answers;
 
 	static bool IsSlot(int32_t slot) { return slot >= 0 && slot < SLOTS; }
 	const Slot &GetSlot(int32_t slot) const;
+	template <class Test>
+	SkinnedCharacterNode *FindNearest(KRVECTOR3 place, float limit, Test test) const;
+	void KeepOnlySelected(int32_t slot, int32_t keep);
+	void OrderEach(uint32_t order, bool wanted);
+	void OrderColumn(FormationKind from, FormationKind to);
+	int32_t GetLeadersSide() const;
 
 	std::string m_sName;
 	uint32_t m_dwSide = 0;

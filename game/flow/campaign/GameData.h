@@ -92,6 +92,11 @@ public:
 	void SetAirstrikeCallInProgress(bool on) { m_State.support.airStrikeInProgress = on; }
 	void SetSniperCallInProgress(bool on) { m_State.support.sniperInProgress = on; }
 
+	// Calls for help (GameDataSupport.cpp). True when it comes, or would.
+	bool CanCallCorpsman() const;
+	bool CallCorpsman();
+	bool CallHalvecSniper();
+
 	// Moving on (GameDataProgress.cpp)
 	void CheckpointConditions(bool entered); // by the player; otherwise something has changed
 	void AdvanceCheckpoint();

@@ -1,0 +1,61 @@
+#include "game/ai/squads/Team.h"
+
+#include "engine/foundation/KRMath.h"
+#include "game/ai/places/DoorwayNode.h"
+#include "game/ai/squads/TeamMembers.h"
+
+int32_t Team::GetLeadersSide() const
+{
+	const SkinnedCharacterNode *leader = GetMember(0);
+	return leader && m_TakeDown.pDoorway ? m_TakeDown.pDoorway.Get()->GetCurrentSide(leader->GetPos()) : 0;
+}
+
+bool Team::GetTakeDownHasLeaderEnteredRoom()
+{
+	const SkinnedCharacterNode *leader = GetMember(0);
+	const DoorwayNode *doorway = m_TakeDown.pDoorway.Get();
+	if (m_TakeDown.bLeaderEnteredRoom || !leader || !doorway || leader->IsInvisible() ||
+	    GetLeadersSide() == m_TakeDown.nSide)
+		return m_TakeDown.bLeaderEnteredRoom;
+
+	// Beyond the wall, but did he come through the door or round the house?
+	const DoorwayNode::Corners corners = doorway->GetDoorPoints();
+	const KRVECTOR3 sill = Flat(corners[3] - corners[0]);
+	const float along = Dot(leader->GetPos() - corners[0], sill);
+	if (along <= 0 || along >= LengthSquared(sill))
+		return false;
+	return m_TakeDown.bLeaderEnteredRoom = m_TakeDown.bGo = true;
+}
+
+int32_t Team::GetTakeDownLeaderStackPoint() const
+{
+	static constexpr float ON_THE_POINT = 40;
+	const SkinnedCharacterNode *leader = GetMember(0);
+	DoorwayNode *doorway = m_TakeDown.pDoorway.Get();
+	int32_t nearest = TakeDown::NO_STACK_POINT;
+	float least = ON_THE_POINT;
+	for (int32_t place = 0; leader && doorway && place < DoorwayNode::POINTS_PER_SIDE; ++place)
+	{
+		if (place >= doorway->GetCurrentTakeDownPoint(m_TakeDown.nSide))
+			break;
+		const TakeDownPoint *point =
+		    doorway->GetTakeDownStackPoint(m_TakeDown.nSide * DoorwayNode::POINTS_PER_SIDE + place);
+		if (const float distance = Length(Flat(point->position - leader->GetPos())); distance < least)
+		{
+			nearest = place;
+			least = distance;
+		}
+	}
+	return nearest == DoorwayNode::POINTS_PER_SIDE - 1 ? TakeDown::NO_STACK_POINT
+	                                                   : nearest; // in the last he displaces nobody
+}
+
+bool Team::GetTakeDownPointStacked() const
+{
+	return !m_TakeDown.pDoorway || !GetMember(0) || GetTakeDownLeaderStackPoint() == 0;
+}
+
+void Team::TakedownStackerArrives()
+{
+	m_TakeDown.bStackerArrived |= GetMember(0) && !GetMember(0)->GetAI();
+}

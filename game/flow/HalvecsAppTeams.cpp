@@ -1,0 +1,200 @@
+#include "game/flow/HalvecsApp.h"
+
+#include "engine/foundation/KRScan.h"
+#include "engine/scene/cameras/BaseCameraNode.h"
+#include "engine/script/Commander.h"
+#include "engine/script/Words.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
+#include "game/flow/HalvecsEnv.h"
+#include "game/weapons/WeaponNode.h"
+#include "platform/wii/WiimoteDevice.h"
+
+namespace
+{
+constexpr int32_t SECOND_PLAYERS_SLOT = 3;
+constexpr int32_t LINE_RANDOM = 1, LINE_GOOD_TO_GO = 10;
+
+// Six teams to a faction. The enemies are two blocs, which also fight each other.
+constexpr int32_t FACTION_SIZE = 6;
+constexpr uint32_t NORTHERN_AND_RADICAL = 0x00FC0FC0, EASTERN_AND_MILITIA = 0x3F03F000;
+constexpr struct
+{
+	const char *name;
+	uint32_t hostility;
+} FACTIONS[] = {{"halvec", SIDE_ENEMY},
+                {"northern", SIDE_PLAYER | EASTERN_AND_MILITIA},
+                {"eastern", SIDE_PLAYER | NORTHERN_AND_RADICAL},
+                {"radical", SIDE_PLAYER | EASTERN_AND_MILITIA},
+                {"militia", SIDE_PLAYER | NORTHERN_AND_RADICAL},
+                {"civilian", 0}};
+
+void TakeOutOfSight(BoneNode &node)
+{
+	node.SetNotRendered(true);
+	node.UnregisterPhysics();
+}
+
+// The second player is only a reticle in the first one's view: his soldier leaves the field.
+void HandToSecondPlayer(SkinnedCharacterNode &mate)
+{
+	if (HalvecsAI *brain = mate.GetAI())
+		brain->Deactivate();
+	mate.DetachFrom();
+	mate.GetIdentity().m_nCharacterFlags |= CHARACTER_PLAYER;
+	mate.SetFlag(NODE_ANSWERS_SWEEPS, false);
+	TakeOutOfSight(mate);
+	if (WeaponNode *weapon = mate.GetEquippedWeapon())
+		TakeOutOfSight(*weapon);
+}
+
+void MakeMateSpeak(const HalvecsApp &app, int32_t line, int32_t slot = 1)
+{
+	if (const SkinnedCharacterNode *mate = app.GetLocalTeam().GetMember(slot))
+		gCommander->AddEvent(StrFormat("%s.speak(%d)", mate->GetName(), line));
+}
+
+void ProtectPlayer(HalvecsApp &app, Arguments in)
+{
+	if (SkinnedCharacterNode *player = app.GetLocalPlayer())
+		player->BeAGod(in.Boolean(0));
+}
+
+template <void (HalvecsApp::*TELL)(bool)>
+void ReportSecondRemote(HalvecsApp &app, Arguments in)
+{
+	if (app.GetActiveSquadmate())
+		(app.*TELL)(in.Boolean(0));
+}
+} // namespace
+
+// ---- Teams
+
+void HalvecsApp::InitTeams()
+{
+	for (int32_t index = 0; index < TEAMS; ++index)
+	{
+		const auto &faction = FACTIONS[index / FACTION_SIZE];
+		Team &team = m_aTeams[index];
+		team.ClearTeam();
+		team.Init(index, index == PLAYER_TEAM ? "halvec platoon" : faction.name + std::to_string(index % FACTION_SIZE));
+		team.SetHostility(faction.hostility);
+	}
+	m_apPlayers = {};
+	m_pActiveSquadmate = nullptr;
+}
+
+Team *HalvecsApp::GetTeamByID(uint32_t index) const
+{
+	return index < TEAMS ? &m_aTeams[index] : nullptr;
+}
+
+Team &HalvecsApp::GetLocalTeam() const
+{
+	return m_aTeams[PLAYER_TEAM];
+}
+
+Team *HalvecsApp::AddTeamMember(int32_t team, int32_t wantedSlot, SkinnedCharacterNode *character, int32_t *slot)
+{
+	Team *joined = GetTeamByID(team);
+	*slot = joined ? joined->AddMember(character, wantedSlot) : Team::NO_SLOT;
+	if (team == PLAYER_TEAM && *slot == SECOND_PLAYERS_SLOT)
+	{
+		m_pActiveSquadmate = character;
+		gWiimoteDevice->m_bSecondMayJoin = true;
+		if (gWiimoteDevice->m_bSecondJoined)
+			SecondaryJoin(true);
+	}
+	return *slot == Team::NO_SLOT ? nullptr : joined;
+}
+
+// ---- Players
+
+int32_t HalvecsApp::AddPlayer(SkinnedCharacterNode *character, int32_t slot)
+{
+	if (slot == ANY_PLAYER_SLOT)
+		slot = static_cast<int32_t>(std::ranges::find(m_apPlayers, nullptr, &Handle<SkinnedCharacterNode>::Get) -
+		                            m_apPlayers.begin());
+	if (slot < 0 || slot >= PLAYER_SLOTS)
+		return -1;
+	m_apPlayers[slot] = character;
+	return slot;
+}
+
+void HalvecsApp::RemovePlayer(const SkinnedCharacterNode *character)
+{
+	for (Handle<SkinnedCharacterNode> &player : m_apPlayers)
+		if (player.Get() == character)
+			player = nullptr;
+}
+
+SkinnedCharacterNode *HalvecsApp::GetPlayerByID(int32_t slot) const
+{
+	return slot >= 0 && slot < PLAYER_SLOTS ? m_apPlayers[slot].Get() : nullptr;
+}
+
+void HalvecsApp::RemoveMagneticAimTarget(const SkinnedCharacterNode *character)
+{
+	for (const Handle<SkinnedCharacterNode> &player : m_apPlayers)
+		if (player && player.Get()->GetMagneticAimTarget() == character)
+			player.Get()->SetMagneticAimTarget(nullptr);
+}
+
+void HalvecsApp::LookThroughPlayer()
+{
+	SkinnedCharacterNode *player = GetLocalTeam().GetMember(0);
+	if (!player)
+		return;
+	SetViewPortFocusNode(*player);
+	if (player->IsInVehicle())
+		player->EnterMouseLookMode();
+	else
+		player->EnterFirstPersonMode();
+	gCamera->JumpTo(player->GetTransform(), player->GetScene());
+}
+
+// ---- The second remote
+
+bool HalvecsApp::IsActiveSquadmate(const SkinnedCharacterNode *character) const
+{
+	return character && character == GetActiveSquadmate() && gWiimoteDevice->m_bSecondJoined;
+}
+
+void HalvecsApp::SecondaryJoin(bool join)
+{
+	if (!m_pEnvironment->IsLevelActive())
+		return;
+	if (join && m_pActiveSquadmate)
+		HandToSecondPlayer(*GetActiveSquadmate());
+	gWiimoteDevice->m_bSecondJoined = join;
+	UpdateHUD();
+}
+
+void HalvecsApp::OfferSquadmate(bool offer)
+{
+	gWiimoteDevice->m_bSecondMayJoin = offer;
+	UpdateHUD();
+}
+
+void HalvecsApp::SquadmateDown()
+{
+	m_pActiveSquadmate = nullptr;
+	OfferSquadmate(false);
+}
+
+// ---- Scripts
+
+std::optional<int32_t> HalvecsApp::RunTeamWord(const char *word, Arguments given)
+{
+	static constexpr Word<HalvecsApp> WORDS[] = {
+	    {Whole("speakgoodtogo"), ANY, [](auto &app, Arguments) { MakeMateSpeak(app, LINE_GOOD_TO_GO); }},
+	    {Whole("speakrandom"), ANY, [](auto &app, Arguments) { MakeMateSpeak(app, LINE_RANDOM); }},
+	    {"speak", ANY,
+	     [](auto &app, Arguments in) { MakeMateSpeak(app, in.Integer(0, LINE_RANDOM), in.Integer(1, 1)); }},
+	    {"wgod", Exactly(1, REFUSE), CALL<ProtectPlayer>},
+	    {"sjoin", Exactly(1, REFUSE), CALL<ReportSecondRemote<&HalvecsApp::SecondaryJoin>>},
+	    {"spower", Exactly(1, REFUSE), CALL<ReportSecondRemote<&HalvecsApp::OfferSquadmate>>},
+	};
+	return RunWord(WORDS, *this, word, given);
+}
