@@ -190,7 +190,6 @@ void SkinnedCharacterNode::GetFiringData(FireData &shot, bool applyRecoil, Weapo
 	const KRVECTOR3 from = eyes ? eyes->GetPos() + eyes->m_View.m_vFirstPersonCameraOffset : shot.muzzleMatrix.GetPos();
 	const float ahead = !eyes ? -BEHIND_MUZZLE : eyes != this ? AHEAD_OF_PLAYER : 0;
 
-	shot.launchMatrix = weapon->GetTransform();
 	shot.vTarget = {};
 	shot.vLaunchPos = from + direction * (ahead + 1);
 	shot.vVelocity = direction * Length(mode.vVelocity);

@@ -11,8 +11,7 @@ class WeaponNode;
 // Where one shot starts and goes. The weapon's holder fills it anew for each.
 struct FireData
 {
-	KRMATRIX launchMatrix; // how a grenade or a rocket lies as it leaves; its position does not count
-	KRVECTOR3 vTarget;     // handed to the projectile, which takes it for its spin
+	KRVECTOR3 vTarget; // handed to the projectile, which takes it for its spin
 	KRVECTOR3 vLaunchPos;
 	KRVECTOR3 vVelocity;
 	KRMATRIX muzzleMatrix;              // for the emitters and the empty effect

@@ -22,7 +22,7 @@ struct Surface
 		WOOD,
 		METAL,
 		PLASTER,
-		GRAVEL
+		GRAVEL = 7 // the row before is what bullets add on any object
 	};
 
 	const char *name;

@@ -29,59 +29,6 @@ Wave MenuAnswer(float first, float second)
 	return click;
 }
 
-// Weapons
-
-// The air itself: a jump in pressure, and the pull that follows.
-Wave Blast(float seconds)
-{
-	const Wave jump(Samples(10 * seconds), 1);
-	return Shape(jump, [=](float t) { return (1 - t / seconds) * std::exp(-t / seconds); });
-}
-
-Wave RifleNear()
-{
-	Wave shot = Blast(0.0006f);
-	Add(shot, Blast(0.0009f), 0.004f, 0.6f); // back from the ground
-	Add(shot, Puff(0.07f, 1000, 9000), 0, 1.2f);
-	Add(shot, Puff(0.2f, 200, 1500), 0, 2.2f);
-	Add(shot, Shape(Tone(0.15f, [](float t) { return 75 + 130 * Fall(t, 0.07f); }), Falling(0.15f)), 0, 0.35f);
-	shot = Drive(shot, 3);
-	for (const auto &[when, pitch] : {std::pair{0.045f, 2300.0f}, {0.072f, 3100.0f}}) // the bolt, back and forth
-	{
-		Add(shot, Ping(pitch, 0.025f), when, 0.07f);
-		Add(shot, Puff(0.02f, 1500, 7000), when, 0.25f);
-	}
-	Add(shot, LowPass(Echo(HighPass(shot, 150), 1.1f, 1.7f), 2600), 0, 0.3f); // what the surroundings answer
-	return Fade(shot, 0, 0.2f);
-}
-
-// The crack is lost on the way; a thud comes, with all its echoes.
-Wave RifleFar()
-{
-	Wave shot = LowPass(Blast(0.002f), 900);
-	Add(shot, Fade(Puff(0.2f, 150, 1000), 0.003f, 0), 0, 1.6f);
-	shot = Drive(shot, 3);
-	Wave far = LowPass(shot, 1200);
-	Add(far, LowPass(Echo(shot, 1.8f, 2), 700), 0, 0.35f);
-	return Fade(far, 0, 0.4f);
-}
-
-Wave Explosion()
-{
-	Wave blast = Drive(Puff(0.35f, 100, 4000), 3);
-	Add(blast, Blast(0.004f), 0, 1);
-	Add(blast, Drive(Puff(2.4f, 30, 380), 7), 0, 0.8f);
-	Add(blast, Shape(Tone(1.2f, [](float t) { return 34 + 60 * Fall(t, 0.5f); }), Falling(1.2f)), 0, 0.7f);
-	Add(blast, LowPass(Echo(blast, 2.4f, 2.5f), 1000), 0, 0.2f);
-	const Wave chance = Noise(0.01f);
-	for (size_t i = 0; i < 90; ++i) // what was thrown up comes down
-	{
-		const float when = 0.3f + 1.7f * std::fabs(chance[2 * i]);
-		Add(blast, Puff(0.04f, 900, 4000), when, 0.25f * std::fabs(chance[2 * i + 1]) * Fall(when, 4));
-	}
-	return Fade(Drive(blast, 0.8f), 0, 0.6f);
-}
-
 // Steps
 
 Wave Thud(float pitch)
@@ -216,10 +163,6 @@ void MakeSounds(DiscWriter &disc)
 	bank.Add({.name = "mn_fx_1click"}, MenuAnswer(660, 990), 0.8f);
 	bank.Add({.name = "mn_fx_1backupclick"}, MenuAnswer(880, 587), 0.8f);
 
-	bank.Add({.name = "w_m16_firesingle", .nearRange = 15, .farRange = 500}, RifleNear(), 0.8f);
-	bank.Add({.name = "w_m16_firefar", .nearRange = 60, .farRange = 1000}, RifleFar(), 0.5f);
-	bank.Add({.name = "w_frag_explode", .nearRange = 15, .farRange = 1000}, Explosion(), 0.95f);
-
 	AddSteps(bank, "step_soil", HalfStepOnSoil);
 	AddSteps(bank, "step_gravel", HalfStepOnGravel);
 	AddSteps(bank, "step_wood", HalfStepOnWood);
@@ -232,6 +175,7 @@ void MakeSounds(DiscWriter &disc)
 	bank.Add({.name = "am_radio_static", .loops = true}, RadioStatic(), 0.08f);
 	AddSpeech(bank, disc);
 	AddPeople(bank);
+	AddWeapons(bank);
 	AddSurroundings(bank);
 	AddEffectSounds(bank);
 

@@ -6,6 +6,7 @@ class SoundBank;
 
 void AddSurroundings(SoundBank &bank); // birds, bells and machines, for sound nodes
 void AddPeople(SoundBank &bank);       // breath, cries and gear
+void AddWeapons(SoundBank &bank);      // shots, blasts, and the handling of guns
 void AddEffectSounds(SoundBank &bank); // hits, smoke and fire
 
 // Of the game's sounds, those that its movies share

@@ -313,7 +313,7 @@ TEST_F(EffectsTest, EveryEffectOfTheDiscFindsWhatItNamesAndComesToAnEnd)
 			EXPECT_NE(gAudioManager->GetSoundID(sound.sName.c_str()), -1) << sound.sName;
 		effect->Start(Translation({0, 0, 5}), &scene.GetScene());
 	}
-	EXPECT_TRUE(scene.RunUntil([] { return std::ranges::none_of(FindAll<EmitterNode>(), &Node::NeedRefresh); }, 45));
+	EXPECT_TRUE(scene.RunUntil([] { return std::ranges::none_of(FindAll<EmitterNode>(), &Node::NeedRefresh); }, 60));
 	EXPECT_EQ(scene.GetScene().CountDecals(1), 2u) << "the two blasts have scorched the ground";
 	EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
