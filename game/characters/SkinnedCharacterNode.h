@@ -184,6 +184,7 @@ public:
 	void SetOrientationFromMatWorld();
 	void SetLowerBodyRotation(float degrees);
 
+	void EnableWaitIdles(bool on) { m_IdleSettings.m_bWaitIdlesEnabled = on; }
 	void PlayWaitIdle();
 	void StopPlayingWaitIdle();
 	bool IsPlayingWaitIdle() const { return m_Idle.m_nWaitIdlePlaying != -1; }

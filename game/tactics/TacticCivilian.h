@@ -8,11 +8,12 @@ class TacticCivilian : public Tactic
 {
 public:
 	using Tactic::Tactic;
+	static bool HasCauseForFright(HalvecsAI &ai); // shots, a soldier of the player's side, or his own people's flight
 
 	uint32_t GetType() const override { return TACTIC_CIVILIAN; }
 	std::string GetString() const override { return ""; }
 	void Init(KRAbsoluteTime now) override;
-	void DecideTactic(KRAbsoluteTime now) override;
+	void DecideTactic(KRAbsoluteTime) override { ReactToGrenade(); }
 	void Refresh(KRAbsoluteTime now) override;
 	void ArrivedAtDestination(KRAbsoluteTime now) override;
 	bool DecideToLowerGun(KRAbsoluteTime) override { return false; }
@@ -28,6 +29,8 @@ private:
 		Fleeing
 	};
 
+	bool IsEnemy(const SkinnedCharacterNode &other) const override;
+	void TakeFright(KRAbsoluteTime now);
 	void DoFleeDecision(KRAbsoluteTime now);
 	void Cower();
 	void Cry(const char *sound, KRAbsoluteTime now);

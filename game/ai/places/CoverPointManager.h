@@ -11,6 +11,7 @@ class SkinnedCharacterNode;
 
 enum CoverFlag : uint32_t
 {
+	COVER_CROUCH = 0x1, // on arriving
 	COVER_LEAN_LEFT = 0x2,
 	COVER_LEAN_RIGHT = 0x4,
 	COVER_POP_UP = 0x8,

@@ -1,0 +1,86 @@
+#include "game/ai/HalvecsAI.h"
+#include "game/tactics/SimpleTactics.h"
+#include "game/tactics/TacticCivilian.h"
+#include "game/tactics/TacticEngage.h"
+#include "game/tactics/TacticFlee.h"
+#include "game/tactics/TacticFollowPath.h"
+#include "game/tactics/TacticGrenadeCover.h"
+#include "game/tactics/TacticRetreat.h"
+#include "game/tactics/TacticSniper.h"
+#include "game/tactics/TacticSurrender.h"
+#include "game/tactics/TacticTakeCover.h"
+#include "game/tactics/squad/TacticColumn.h"
+#include "game/tactics/squad/TacticCorpsman.h"
+#include "game/tactics/squad/TacticFlank.h"
+#include "game/tactics/squad/TacticFormationClosed.h"
+#include "game/tactics/squad/TacticGrenade.h"
+#include "game/tactics/squad/TacticHalvecsGoTo.h"
+#include "game/tactics/squad/TacticHalvecsHold.h"
+#include "game/tactics/squad/TacticSuppress.h"
+#include "game/tactics/squad/TacticTakeDown.h"
+
+#include <algorithm>
+
+namespace
+{
+template <class Class, auto... ARGUMENTS>
+std::unique_ptr<Tactic> Make(HalvecsAI &ai)
+{
+	return std::make_unique<Class>(ai, ARGUMENTS...);
+}
+
+struct Kind
+{
+	TacticCode nCode;
+	std::unique_ptr<Tactic> (*make)(HalvecsAI &ai);
+	uint32_t dwOrders = 0; // that it gives him
+};
+
+constexpr Kind KINDS[] = {
+    {TACTIC_NONE, Make<Tactic>},
+    {TACTIC_AGGRESSIVE, Make<TacticEngage>, ORDER_AGGRESSIVE},
+    {TACTIC_CAUTIOUS, Make<TacticEngage>, ORDER_CAUTIOUS},
+    {TACTIC_DEFENSIVE, Make<TacticEngage>, ORDER_DEFENSIVE},
+    {TACTIC_GUARD, Make<TacticEngage>, ORDER_GUARD},
+    {TACTIC_GUARD_LEADER, Make<TacticEngage>, ORDER_GUARD | ORDER_FOLLOW},
+    {TACTIC_ENGAGE, Make<TacticEngage>},
+    {TACTIC_PATH_ONCE, Make<TacticFollowPath, TACTIC_PATH_ONCE>},
+    {TACTIC_PATH_ROUND, Make<TacticFollowPath, TACTIC_PATH_ROUND>},
+    {TACTIC_PATH_BACK_AND_FORTH, Make<TacticFollowPath, TACTIC_PATH_BACK_AND_FORTH>},
+    {TACTIC_PATH_RANDOM, Make<TacticFollowPath, TACTIC_PATH_RANDOM>},
+    {TACTIC_CHARGE, Make<TacticCharge>},
+    {TACTIC_CIVILIAN, Make<TacticCivilian>},
+    {TACTIC_FLEE, Make<TacticFlee>},
+    {TACTIC_GRENADE_COVER, Make<TacticGrenadeCover>},
+    {TACTIC_RETREAT, Make<TacticRetreat>},
+    {TACTIC_SEARCH, Make<TacticSearch>},
+    {TACTIC_SNIPER, Make<TacticSniper>},
+    {TACTIC_STAY_PUT, Make<TacticStayPut>},
+    {TACTIC_SURRENDER, Make<TacticSurrender>},
+    {TACTIC_TAKE_COVER, Make<TacticTakeCover>},
+    {TACTIC_WANDER, Make<TacticWander>},
+    {TACTIC_CLOSED_FORMATION, Make<TacticFormationClosed, false>},
+    {TACTIC_OPEN_FORMATION, Make<TacticFormationClosed, true>, ORDER_FOLLOW},
+    {TACTIC_COLUMN, Make<TacticColumn>},
+    {TACTIC_GO_TO, Make<TacticHalvecsGoTo>},
+    {TACTIC_HOLD, Make<TacticHalvecsHold>},
+    {TACTIC_SUPPRESS, Make<TacticSuppress>},
+    {TACTIC_FLANK, Make<TacticFlank>},
+    {TACTIC_GRENADE, Make<TacticGrenade>},
+    {TACTIC_TAKE_DOWN, Make<TacticTakeDown>},
+    {TACTIC_CORPSMAN, Make<TacticCorpsman>},
+    {TACTIC_HALVEC_SNIPER, Make<TacticHalvecSniper>},
+};
+} // namespace
+
+std::unique_ptr<Tactic> Tactic::Create(uint32_t code, HalvecsAI &ai, KRAbsoluteTime now)
+{
+	const Kind *kind = std::ranges::find(KINDS, code, &Kind::nCode);
+	if (kind == std::end(KINDS))
+		return nullptr;
+	ai.ChangeOrders(kind->dwOrders & ORDER_STANCES ? ORDER_STANCES : 0u, kind->dwOrders);
+	ai.AllowReplan(); // the last tactic's plan must not cost this one its first
+	std::unique_ptr<Tactic> tactic = kind->make(ai);
+	tactic->Init(now);
+	return tactic;
+}

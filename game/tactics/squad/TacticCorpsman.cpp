@@ -1,0 +1,128 @@
+#include "game/tactics/squad/TacticCorpsman.h"
+
+#include "engine/foundation/KRMath.h"
+#include "engine/scene/level/Environment.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
+#include "game/weapons/WeaponNode.h"
+
+void TacticCorpsman::Init(KRAbsoluteTime now)
+{
+	Tactic::Init(now);
+	SetFidgeting(false);
+}
+
+bool TacticCorpsman::Summon(Team &team)
+{
+	SkinnedCharacterNode *patient = team.GetUnhealthiestMember();
+	if (patient == m_pPatient.Get())
+		return false;
+	m_Character.DoInputAnimStateDesired(REQUEST_STOP_KNEELING);
+	Stand();
+	m_Character.MakeTrackable();
+	m_Character.SetVisible(true);
+	LookAround();
+	m_AI.StopMovingToDestination();
+
+	m_pCallers = &team;
+	m_pPatient = patient;
+	m_vPatientPos = m_vDestination = patient ? patient->GetPos() : KRVECTOR3{};
+	m_bAtPatient = false;
+	return true;
+}
+
+void TacticCorpsman::Refresh(KRAbsoluteTime now)
+{
+	constexpr uint32_t MOST_VIEWS = 2;
+	Tactic::Refresh(now);
+	SkinnedCharacterNode *patient = m_pPatient.Get();
+	const bool isSeen = gdwFrameCount - m_Character.GetLastRenderedFrame() < MOST_VIEWS;
+	if (m_bAtPatient && m_pCallers.Get() && !isSeen)
+	{
+		RemoveDead(*m_pCallers.Get());
+		m_pCallers = nullptr;
+		m_pPatient = nullptr;
+		m_Character.SetVisible(false);
+		m_Character.MakeNotTrackable();
+	}
+	else if (patient && m_bAtPatient)
+		Treat(*patient);
+	else if (patient)
+		RunToPatient(*patient);
+}
+
+void TacticCorpsman::RunToPatient(const SkinnedCharacterNode &patient)
+{
+	constexpr float BESIDE = 60, HAS_MOVED = 10;
+	if (IsNearOnFloor(m_vDestination, BESIDE))
+	{
+		m_vDestination = GetPos();
+		return IsWalking() ? m_AI.AdjustDestination(m_vDestination) : ArrivedAtDestination(m_AI.GetNow());
+	}
+	if (Distance(patient.GetPos(), m_vPatientPos) > HAS_MOVED)
+	{
+		m_vPatientPos = m_vDestination = patient.GetPos();
+		WalkTo(m_vDestination, patient.GetScene());
+	}
+	else if (!IsWalking())
+		m_vDestination = m_AI.SetDestination(m_vDestination, patient.GetScene());
+	SetSprinting(IsWalking());
+	LookAround();
+}
+
+void TacticCorpsman::ArrivedAtDestination(KRAbsoluteTime)
+{
+	if (!IsNearOnFloor(m_vDestination, 200) || std::exchange(m_bAtPatient, true))
+		return;
+	SetSprinting(false);
+	Say("arrive_gothim");
+	if (SkinnedCharacterNode *patient = m_pPatient.Get())
+	{
+		if (patient->GetHealth() <= 0)
+			Crouch();
+		Treat(*patient);
+		m_AI.SetLookAt(patient->GetPos());
+	}
+	if (Team *team = m_pCallers.Get())
+		team->HandleAffecter("asco");
+}
+
+void TacticCorpsman::Treat(SkinnedCharacterNode &patient)
+{
+	if (patient.GetHealth() < 0 && !patient.IsDead())
+		patient.SetHealthLevel(0);
+	m_Character.DoInputAnimStateDesired(REQUEST_KNEEL);
+}
+
+// A player is never carried off. The others go when their scenes next refresh: this is the midst of a think.
+void TacticCorpsman::RemoveDead(Team &team)
+{
+	for (SkinnedCharacterNode *member : team.GetMembers())
+	{
+		if (member->GetHealth() > 0 || member->IsHumanPlayer())
+			continue;
+		WeaponNode *dropped = WeaponNode::From(member->GetDroppedWeaponNode());
+		if (dropped && !dropped->GetCarrier() && !HandOnMachineGun(*dropped, *member, team))
+			dropped->MarkForDeletion();
+		member->MarkForDeletion();
+	}
+}
+
+// The squad keeps its machine guns.
+bool TacticCorpsman::HandOnMachineGun(WeaponNode &gun, const SkinnedCharacterNode &fallen, Team &team)
+{
+	if (gun.GetWeaponCode() != WEAPON_M249)
+		return false;
+	for (SkinnedCharacterNode *heir : team.GetMembers())
+	{
+		const WeaponNode *own = heir->GetPrimaryWeapon();
+		if (!heir->GetAI() || heir->GetHealth() <= 0 || (own && own->GetWeaponCode() == WEAPON_M249))
+			continue;
+		heir->GetAmmunition().Set(gun.GetAmmoType(), fallen.GetAmmunition().Get(gun.GetAmmoType()));
+		heir->SetPrimaryWeapon(&gun);
+		gun.UnregisterPhysics();
+		return true;
+	}
+	return false;
+}
