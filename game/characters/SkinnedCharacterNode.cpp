@@ -14,6 +14,7 @@
 #include "game/characters/CharacterVoice.h"
 #include "game/characters/RoadFollowing.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 
 namespace
@@ -49,6 +50,8 @@ SkinnedCharacterNode::SkinnedCharacterNode()
 SkinnedCharacterNode::~SkinnedCharacterNode()
 {
 	Zoom(false);
+	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(this))
+		view->ToggleNightvision(false);
 	SetTeam(NO_TEAM, Team::NO_SLOT);
 	DetachFrom(false);
 	DeleteWeapons();

@@ -14,6 +14,7 @@ class Arguments;
 class CharacterVoice;
 class GroundVehicleNode;
 class HalvecsAI;
+class HalvecsViewPort;
 class PortalNode;
 class Spawner;
 class Team;
@@ -420,6 +421,9 @@ private:
 	KRMATRIX GetDrawnArmsRoot(const KRMATRIX &eye) const;
 	void ShowMuzzleFlash();
 	bool IsSeenFromInside() const;
+
+	// SkinnedCharacterNodeOptics.cpp
+	void TurnToReticle(const HalvecsViewPort &view);
 
 	// SkinnedCharacterNodeSight.cpp
 	int32_t GetHeadBone() const;

@@ -237,8 +237,6 @@ bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, const char *text)
 	    {COMMAND_RADIO, [](Man &man, const char *line) { man.Speak(line, true); }},
 	    {COMMAND_PLAY_SOUND, [](Man &man, const char *sound) { man.PlaySound(sound); }},
 	    {COMMAND_GET_ON_LADDER, GetOnLadder},
-	    {COMMAND_TAKE_VEHICLE, [](Man &man, const char *name) { man.TakeControlOfGroundVehicle(name, -1); }},
-	    {COMMAND_ORDER_USE_ITEM, [](Man &man, const char *name) { man.GiveOrderUseItem(FindHandler<Node>(name)); }},
 	    {COMMAND_PICK_UP, [](Man &man, const char *name) { man.InputPickUpWeapon(name); }},
 	    {COMMAND_OPEN_DOOR, [](Man &man, const char *name) { man.InputOpenDoor(name); }},
 	    {COMMAND_USE_ACTION_NODE, UseActionNode},

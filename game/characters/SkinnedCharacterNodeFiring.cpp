@@ -149,8 +149,6 @@ void SkinnedCharacterNode::AttackPrimary()
 		m_Attack.m_nMuzzleFlashFrames = MUZZLE_FLASH_FRAMES;
 		weapon->Fire();
 	}
-
-	MakeTrackable();
 }
 
 void SkinnedCharacterNode::ThrowGrenade(WeaponNode &grenade)

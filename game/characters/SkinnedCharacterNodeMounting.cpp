@@ -71,7 +71,10 @@ void SkinnedCharacterNode::FinishGetOnLadder(LadderNode &ladder)
 	const KRVECTOR3 hip = WORLD_UP * m_View.m_vFloatBoneRestOffset.z;
 	const bool atTop = DistanceSquared(GetPos(), top) <= DistanceSquared(GetPos(), foot);
 	const KRVECTOR3 back = -ladder.GetTransform().GetRow(1);
-	SetTransform(MatrixFromRows(Cross(back, WORLD_UP), back, WORLD_UP, atTop ? top - hip : foot + hip));
+	// Across first and then down, so that he passes through a hatch's portal and not beside it
+	SetTransform(MatrixFromRows(Cross(back, WORLD_UP), back, WORLD_UP, Flat(foot) + WORLD_UP * GetPos().z));
+	UpdateOldMatrix();
+	SetPos(atTop ? top - hip : foot + hip);
 
 	m_pLadder = &ladder;
 	m_pLadderPending = nullptr;

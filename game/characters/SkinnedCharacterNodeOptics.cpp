@@ -1,5 +1,6 @@
 #include "game/characters/SkinnedCharacterNode.h"
 
+#include "engine/foundation/KRMath.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterManager.h"
 #include "game/flow/HalvecsApp.h"
@@ -20,10 +21,14 @@ void SkinnedCharacterNode::Zoom(bool on)
 		return;
 
 	WeaponNode *weapon = GetEquippedWeapon();
-	if (on && weapon && weapon->GetMode().nZoomType != FireModeData::NONE && m_AnimState.CanZoom())
+	if (on && weapon && (weapon->HasSights() || weapon->GetMode().nZoomType != FireModeData::NONE) &&
+	    m_AnimState.CanZoom())
 	{
-		if (IsNightVisionOn())
+		if (weapon->HasSights())
+			weapon->Sight(true);
+		else if (IsNightVisionOn())
 			InputToggleNightVision();
+		TurnToReticle(*view);
 		m_Optics.m_bRezoomPending = false;
 		m_Optics.m_bZoomed = true;
 	}
@@ -34,6 +39,14 @@ void SkinnedCharacterNode::Zoom(bool on)
 		m_Optics.m_bZoomed = false;
 	}
 	gWiimoteDevice->AdjustForZoom(IsZoomed() ? view->GetCurrentZoomLevel() : -1);
+}
+
+// What he has aimed at becomes the middle of the sights.
+void SkinnedCharacterNode::TurnToReticle(const HalvecsViewPort &view)
+{
+	const KRVECTOR2 reticle = view.GetReticlePos();
+	m_Facing.m_fYawInput -= Degrees((2 * reticle.x - 1) * std::tan(view.GetFOVX() / 2));
+	m_Facing.m_fPitchInput += Degrees((1 - 2 * reticle.y) * std::tan(view.GetFOVY() / 2));
 }
 
 void SkinnedCharacterNode::ChangeZoomLevel(int32_t delta)

@@ -188,10 +188,14 @@ KRMATRIX SkinnedCharacterNode::GetArmsRoot() const
 	return GetHandMatrix(GetEquippedWeapon()) * FacingAlong(GetLookDirection(), eye, origin);
 }
 
+// They point at the reticle.
 KRMATRIX SkinnedCharacterNode::GetDrawnArmsRoot(const KRMATRIX &eye) const
 {
+	KRVECTOR3 aim = eye.GetRow(1);
+	if (const HalvecsViewPort *view = gHalvecsApp->FindViewPort(this); view && !gBaseApp->IsPaused())
+		aim = view->GetVectorFromScreenPoint(view->GetReticlePos().x, view->GetReticlePos().y).vDirection;
 	return GetHandMatrix(GetWeaponInHand()) *
-	       FacingAlong(eye.GetRow(1), eye, eye.GetPos() + eye.GetRow(1) * ARMS_AHEAD - eye.GetRow(2) * ARMS_BELOW);
+	       FacingAlong(aim, eye, eye.GetPos() + eye.GetRow(1) * ARMS_AHEAD - eye.GetRow(2) * ARMS_BELOW);
 }
 
 bool SkinnedCharacterNode::RenderFirstPersonGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time)

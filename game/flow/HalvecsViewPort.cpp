@@ -13,7 +13,9 @@
 #include "engine/script/Words.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/Dossier.h"
+#include "game/weapons/WeaponNode.h"
 #include "platform/wii/InputManager.h"
 #include "platform/wii/WiimoteDevice.h"
 
@@ -190,8 +192,19 @@ void HalvecsViewPort::SetCursorOverNode(Node *node, float distance)
 
 void HalvecsViewPort::ZoomUpdate()
 {
-	if (GetCamera() && GetCamera()->GetCameraType() != CAMERA_DEATH)
-		SetFOVY(m_fDefaultFOV);
+	if (!GetCamera() || GetCamera()->GetCameraType() == CAMERA_DEATH)
+		return;
+	const SkinnedCharacterNode *character = SkinnedCharacterNode::From(GetFocusNode());
+	WeaponNode *weapon = character ? character->GetEquippedWeapon() : nullptr;
+	if (!weapon || !weapon->HasSights())
+		return SetFOVY(m_fDefaultFOV);
+
+	// The view narrows while the sights come up to the eye.
+	constexpr float SIGHTING_SECONDS = 0.2f;
+	const KRAbsoluteTime elapsed = gTimeManager->GetGameTime() - weapon->GetSightChangeTime();
+	const float done = std::clamp(elapsed / KRAbsoluteTime::FromSeconds(SIGHTING_SECONDS), 0.0f, 1.0f);
+	SetFOVY(Lerp(m_fDefaultFOV, weapon->GetSightedFPFOV(), weapon->IsSighted() ? done : 1 - done));
+	weapon->UpdateFPOffset(SIGHTING_SECONDS);
 }
 
 void HalvecsViewPort::PushLensEffects(KRLightEnv &lights)
