@@ -22,6 +22,7 @@ struct PlainCharacter : CharacterBody
 		ResetOldMatrix();
 	}
 
+	bool IsConscious() const override { return true; }
 	float GetBSphereRadius() const override { return 15; }
 
 	KRMATRIX CalculateFirstPersonMatrix() override { return m_World; }

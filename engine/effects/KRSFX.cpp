@@ -12,6 +12,7 @@
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Random.h"
 #include "engine/mesh/GeometryDecal.h"
+#include "engine/physics/ProximityManager.h"
 #include "engine/render/materials/BaseMaterial.h"
 #include "engine/render/materials/MaterialCollisionTable.h"
 #include "engine/scene/cameras/CameraManager.h"
@@ -189,7 +190,11 @@ void KRSFX::PlaySounds(KRVECTOR3 place, KRSceneContainer *scene, bool positional
 	}
 	for (const SFXSoundInfo &sound : sounds)
 		if (!sound.sName.empty() && (m_Script.bHighPriority || MayTakeAPlayer(sound, place)))
+		{
 			AddSound(sound, place, scene, positional).SetOriginatingNode(originator);
+			if (originator)
+				gProximityManager->NotifyAIAboutSound(place, sound.fRangeMin, sound.fRangeMax, originator);
+		}
 }
 
 void KRSFX::PlayEmitters(const KRMATRIX &world, KRSceneContainer *scene, Node *originator, int32_t bone)

@@ -28,3 +28,21 @@ void CharacterBody::RefreshEffectingLight()
 	const bool lit = CalculateAveragePointLight(&light.vPosition, &light.color, &light.fRange);
 	m_EffectingLight = lit ? std::optional(light) : std::nullopt;
 }
+
+CharacterBody *CharacterBody::FindIn(Node *node)
+{
+	if (!node || From(node))
+		return From(node);
+	for (const Attachment &attachment : node->GetAttachments())
+		if (CharacterBody *rider = FindIn(attachment.pNode))
+			return rider;
+	return nullptr;
+}
+
+bool CharacterBody::RidesOn(const Node &node) const
+{
+	const Node *carrier = GetCarrier();
+	while (carrier && carrier != &node)
+		carrier = carrier->GetCarrier();
+	return carrier;
+}

@@ -28,10 +28,9 @@ struct Perception
 	bool bSeen = false;      // not merely heard
 	bool bKnownOnly = false; // good only for a target that he knows already
 
-	// Of a sighting
+	// Of a line of sight
 	SightPoint nPart = SIGHT_HEAD;
-	float fSightLength = 0;
-	bool bFriendInLine = false;
+	std::optional<float> fSightLength = {}; // to the first thing in it
 };
 
 // A soldier, as far as the engine knows one: all that scenes, cameras, the physics and the senses ask of him.
@@ -39,11 +38,15 @@ class CharacterBody : public SkinnedMeshNode
 {
 public:
 	static constexpr float SPHERE_HEIGHT = 27; // of the collision sphere's centre above the feet
+	static constexpr float SIGHT_IS_CLEAR = 99999; // the length of a line of sight that nothing blocks
 
 	CharacterBody();
 	static CharacterBody *From(Node *node); // null for any other node, and for none
+	static CharacterBody *FindIn(Node *node); // itself, or the first who rides on it; null when there is none
 
 	// His body
+	virtual bool IsConscious() const = 0;
+	bool RidesOn(const Node &node) const;                 // directly or not
 	int32_t GetFloatBone() const { return m_nFloatBone; } // on the ground below his hip; -1 for none
 	KRVECTOR3 GetFloatBoneWorldPos() const;               // the world's origin without one
 	KRVECTOR3 GetWorldBSpherePos() const { return GetFloatBoneWorldPos() + KRVECTOR3{0, 0, SPHERE_HEIGHT}; }
@@ -98,7 +101,7 @@ protected:
 	int32_t m_nFloatBone = -1;
 	KRVECTOR3 m_vProneRenderOffset;
 	float m_fVisibleDistance = 0;
-	float m_fSightClearance = 0;
+	float m_fSightClearance = SIGHT_IS_CLEAR;
 	bool m_bInvisible = false;
 	CharacterContacts m_Contacts;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/collision/Collision.h"
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/foundation/KRTypes.h"
@@ -10,6 +11,7 @@
 #include <vector>
 
 class BoneNode;
+class CharacterBody;
 class Node;
 
 // Knows who is near what ("prox"). Volumes stand around their owners; while a mover that passes a volume's filter is
@@ -43,7 +45,13 @@ public:
 	void SetProximityInterval(int32_t index, float seconds); // between reports; 1 at first
 	bool CheckProximity(int32_t index, const Node &node, float margin = 0) const; // whether it is inside
 
-	void NotifyAIAboutSound(KRVECTOR3 position, float least, float radius, Node *source); // the source may be null
+	// The senses of the characters among the movers, who are told by Perceive (ProximityManagerSenses.cpp)
+	// With full sight he looks at that part of each enemy in the cone; without, he only keeps up with those he knows.
+	void GetCharactersInCone(CharacterBody &viewer, float fovDegrees, float distance, bool fullSight,
+	                         SightPoint part) const;
+	bool IsFriendInLineOfFire(const CharacterBody &shooter, float reach) const; // along his view; anybody but an enemy
+	// They learn of the character who is the source, rides on it or owns it. It may be null.
+	void NotifyAIAboutSound(KRVECTOR3 position, float least, float radius, Node *source) const;
 
 private:
 	// A mover's stay in a volume.

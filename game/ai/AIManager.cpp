@@ -1,18 +1,198 @@
 #include "game/ai/AIManager.h"
 
-#include "game/ai/AITuning.h"
+#include "engine/physics/PhysicsManager.h"
+#include "engine/script/Variable.h"
+#include "engine/script/Words.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/squads/Spawner.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
+#include "game/flow/HalvecsApp.h"
+
+#include <algorithm>
 
 AIManager *gAIManager = nullptr;
 
-AIManager::AIManager() : m_pTuning(std::make_unique<AITuning>())
+namespace
+{
+bool IsInPlay(const SkinnedCharacterNode &character)
+{
+	return character.GetHealth() > 0 && character.IsVisible();
+}
+
+bool HoldsCheckpoint(const HalvecsAI &brain, uint32_t checkpoint)
+{
+	const SkinnedCharacterNode &character = brain.GetCharacter();
+	if (character.GetIdentity().m_nHVT != -1 && !character.GetAnimState().IsRestrained())
+		return true;
+	const uint32_t tactic = brain.GetTacticType();
+	if (tactic == NO_TACTIC || tactic == TACTIC_SURRENDER || tactic == TACTIC_RETREAT || tactic == TACTIC_FLEE)
+		return false;
+	const Team *team = character.GetTeam();
+	return (!team || team->IsHostile(&gHalvecsApp->GetLocalTeam())) && character.GetSpawner() &&
+	       character.GetSpawner()->GetCheckpoint() == checkpoint;
+}
+
+void AddBrain(AIManager &manager, Arguments in)
+{
+	if (auto *character = FindHandler<SkinnedCharacterNode>(in.Text(0).c_str()))
+		manager.CreateAIForCharacter(*character);
+}
+} // namespace
+
+AIManager::AIManager()
 {
 	RegisterAs("aim");
 	gAIManager = this;
+	m_Tuning.LoadConstants();
+	m_Tuning.LoadAffecters();
+	gPhysicsManager->SetMaxShotStressRange(m_Tuning.m_fMaxShotStressRange);
 }
 
 AIManager::~AIManager()
 {
+	for (std::unique_ptr<HalvecsAI> &brain : m_aBrains)
+		brain.reset();
 	gAIManager = nullptr;
 }
 
-void AIManager::Cleanup() {}
+void AIManager::Cleanup()
+{
+	m_nCursor = 0;
+	m_fThinkCredit = 0;
+}
+
+const Affecter *AIManager::FindAffecter(const char *name) const
+{
+	const auto found = std::ranges::find(m_Tuning.m_aAffecters, FourCC(name), &Affecter::dwCode);
+	return found == m_Tuning.m_aAffecters.end() ? nullptr : &*found;
+}
+
+// ---- The brains
+
+HalvecsAI *AIManager::CreateAIForCharacter(SkinnedCharacterNode &character)
+{
+	const auto free = std::find(m_aBrains.begin(), m_aBrains.end(), nullptr);
+	if (character.GetAI() || free == m_aBrains.end())
+		return character.GetAI();
+
+	*free = std::make_unique<HalvecsAI>();
+	m_nSlots = std::max(m_nSlots, static_cast<int32_t>(free - m_aBrains.begin()) + 1);
+	character.SetAI(free->get());
+	(*free)->SetCharacter(character);
+	return free->get();
+}
+
+bool AIManager::RemoveAI(const HalvecsAI *brain)
+{
+	const auto slot = std::ranges::find(m_aBrains, brain, &std::unique_ptr<HalvecsAI>::get);
+	if (!brain || slot == m_aBrains.end())
+		return false;
+	slot->reset();
+	while (m_nSlots > 0 && !m_aBrains[m_nSlots - 1])
+		--m_nSlots;
+	return true;
+}
+
+int32_t AIManager::GetNumBrains() const
+{
+	return MAX_BRAINS - static_cast<int32_t>(std::count(m_aBrains.begin(), m_aBrains.end(), nullptr));
+}
+
+std::vector<HalvecsAI *> AIManager::GetBrainsInPlay() const
+{
+	std::vector<HalvecsAI *> brains;
+	for (const std::unique_ptr<HalvecsAI> &brain : m_aBrains)
+		if (brain && IsInPlay(brain->GetCharacter()))
+			brains.push_back(brain.get());
+	return brains;
+}
+
+void AIManager::RemoveNodeFromTargetLists(const Node *node)
+{
+	for (const std::unique_ptr<HalvecsAI> &brain : m_aBrains)
+		if (brain)
+			brain->RemoveTargetNode(node);
+}
+
+bool AIManager::GetAllCheckpointAICleared(uint32_t checkpoint) const
+{
+	return std::ranges::none_of(GetBrainsInPlay(),
+	                            [checkpoint](const HalvecsAI *brain) { return HoldsCheckpoint(*brain, checkpoint); });
+}
+
+// ---- The frame
+
+// A frame that is too short to earn a think leaves its time to a later one.
+int32_t AIManager::EarnThinks(float seconds)
+{
+	const auto rate = static_cast<float>(m_nThinkRate);
+	int32_t thinks = ToSInt32(seconds * rate);
+	if (thinks <= 0)
+		thinks = ToSInt32(m_fThinkCredit * rate);
+	m_fThinkCredit = thinks > 0 ? 0 : m_fThinkCredit + std::max(seconds, 0.0f);
+	return std::min(thinks, m_nThinksPerFrame);
+}
+
+// Round robin: the cursor stays on the first who did not get his turn.
+void AIManager::Refresh(KRAbsoluteTime now)
+{
+	if (!m_bActive || gHalvecsApp->IsWorldHeld())
+		return;
+	int32_t thinks = EarnThinks((now - std::exchange(m_tLastRefresh, now)) / SECOND);
+	if (m_nCursor >= m_nSlots)
+		m_nCursor = 0;
+
+	for (int32_t slot = 0; slot < m_nSlots; ++slot)
+	{
+		const bool hasTurn = slot == m_nCursor && thinks > 0;
+		if (m_aBrains[slot] && RefreshBrain(*m_aBrains[slot], now, hasTurn))
+			--thinks;
+		m_nCursor += hasTurn;
+	}
+}
+
+// True when he has used up a turn.
+bool AIManager::RefreshBrain(HalvecsAI &brain, KRAbsoluteTime now, bool hasTurn)
+{
+	const SkinnedCharacterNode &character = brain.GetCharacter();
+	if (character.IsDead())
+	{
+		RemoveAI(&brain);
+		return false;
+	}
+	if (!IsInPlay(character) || gHalvecsApp->IsActiveSquadmate(&character))
+		return false;
+
+	const bool isOwn = character.IsInPlayerTeam();
+	brain.RefreshMovement(now);
+	if (isOwn || hasTurn)
+		brain.Refresh(now);
+	return hasTurn && !isOwn;
+}
+
+// ---- Scripts
+
+int32_t AIManager::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
+{
+	static constexpr Word<AIManager> WORDS[] = {
+	    {"active", Exactly(1), [](auto &manager, Arguments in) { manager.SetActive(in.Boolean(0)); }},
+	    {"addai", AtLeast(1), CALL<AddBrain>},
+	    {"refreshes", AtLeast(1), [](auto &manager, Arguments in) { manager.m_nThinkRate = in.Integer(0); }},
+	    {"maxrefreshes", AtLeast(1), [](auto &manager, Arguments in) { manager.m_nThinksPerFrame = in.Integer(0); }},
+	    {Whole("log"), ANY, NO_EFFECT},
+	    {Whole("writeaff"), ANY, NO_EFFECT},
+	    {Whole("writeperf"), ANY, NO_EFFECT},
+	};
+	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(NOT_HANDLED);
+}
+
+int32_t AIManager::GetConsoleVariable(const char *name, Variable *variable)
+{
+	const auto found = std::ranges::find(CONSOLE_VALUES, std::string_view(name));
+	if (found == CONSOLE_VALUES.end())
+		return NOT_HANDLED;
+	variable->PointAt((std::string(GetName()) + " " + name).c_str(), Variable::Float,
+	                  &m_afConsoleValues[found - CONSOLE_VALUES.begin()]);
+	return HANDLED;
+}

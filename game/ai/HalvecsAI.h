@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/ai/AITuning.h"
 #include "game/ai/HalvecsAIState.h"
 #include "game/ai/squads/Psyche.h"
 
@@ -11,7 +12,6 @@ class Tactic;
 class Team;
 class Variable;
 class WeaponNode;
-struct AITuning;
 struct Perception;
 
 // What the squad's panel shows of a member
@@ -19,7 +19,7 @@ enum HUDState : int32_t
 {
 	HUD_STATE_NONE = 0,
 	HUD_STATE_COLUMN = 1,
-	HUD_STATE_SECOND_COLUMN = 2,
+	HUD_STATE_DOUBLE_COLUMN = 2,
 	HUD_STATE_TAKING_DOWN = 3,
 	HUD_STATE_FLANKING = 4,
 	HUD_STATE_GOING_TO = 5,
@@ -89,6 +89,8 @@ public:
 	bool HasTargetsAboveSurity(float level, const AITarget *except = nullptr, bool hostileOnly = false) const;
 	bool HasTargetsInCoverArc() const;
 	float GetDistanceToClosestEnemy() const; // 100,000,000 without one
+	bool IsEnemy(const AITarget &target) const;                             // false for a free slot
+	bool IsAimingAt(const SkinnedCharacterNode &other, float surity) const; // and surer of him than that
 	bool AimTargetIsTargetingMe() const;
 	WeaponNode *GetNearestDiscardedWeapon() const;
 
@@ -136,15 +138,15 @@ public:
 	bool IsMovingToDestination() const { return m_Walk.m_bMovingToDestination; }
 	bool IsOnFinalLeg() const { return m_Walk.m_bOnFinalLeg; }
 	KRVECTOR3 GetDestination() const { return m_Walk.m_vDestination; }
-	KRVECTOR3 GetPathPointPos() const { return m_Walk.m_vPathPointPos; }
+	KRVECTOR3 GetPathPointPos() const { return m_Walk.m_PathPoint.position; }
 	bool IsGoingAroundVehicle() const;
 	bool IsGoingUpLadder() const;
 	LadderNode *GetLadderOnPath() const; // the next, or null
 	Walk &GetWalk() { return m_Walk; }
 	const Walk &GetWalk() const { return m_Walk; }
-	int32_t GetSpaceID() const { return m_Spaces.m_lSpaceID; }
-	void SetSpaceID(int32_t space) { m_Spaces.m_lSpaceID = space; }
-	int32_t GetDestSpaceID() const { return m_Spaces.m_lDestSpaceID; }
+	int32_t GetSpaceID() const { return m_Walk.m_lSpaceID; }
+	void SetSpaceID(int32_t space) { m_Walk.m_lSpaceID = space; }
+	int32_t GetDestSpaceID() const { return m_Walk.m_lDestSpaceID; }
 	const PathStatistics &GetPathStatistics() const { return m_PathStatistics; }
 
 	// ---- Looking and turning (HalvecsAIFacing.cpp). A step of 0 seconds has no limit.
@@ -200,9 +202,9 @@ public:
 	void SetLastSettled(KRAbsoluteTime time) { m_Nerves.m_tLastSettled = time; }
 	void HandleAffecter(const char *name, float scale = 1);
 	bool CanBeMotivated() const;
-	void Motivate();
+	void Motivate() { BeShoutedAt("moti"); }
 	bool CanComply() const;
-	void Comply();
+	void Comply() { BeShoutedAt("comp"); }
 	void Restrain();
 	void NotifyWasHit();
 	void TalkAboutBeingShot(const SkinnedCharacterNode &shooter);
@@ -215,7 +217,67 @@ public:
 
 private:
 	// HalvecsAI.cpp
+	bool IsBusyWithLadder() const;
+	bool IsHidingInCover() const;
+	void Say(const char *line) const;
+	void TakeHeartFromLeader();
+	void FeelAimedAt(float seconds);
+	void CheckForBeingPinned(KRAbsoluteTime now);
+	void AbandonCover();
+	void RunTactic(KRAbsoluteTime now);
+	void TellTactic(void (Tactic::*event)(KRAbsoluteTime), KRAbsoluteTime now);
+	void DoChores(KRAbsoluteTime now);
+	void ChooseNightVision();
 
+	// HalvecsAITargets.cpp
+	void Forget(int32_t slot);
+	void ReactToSurity(int32_t slot, float before);
+	void ReportSighting(SkinnedCharacterNode &other);
+	void AgeTarget(int32_t slot, KRAbsoluteTime now);
+	float GetSightInterval() const;
+	void CheckLineOfFire();
+
+	// HalvecsAIFiring.cpp
+	float WeighTarget(const AITarget &target, bool inView) const;
+	void TakeAim(int32_t slot);
+	FirePace SetUpWeapon(const WeaponNode &weapon);
+	bool MustSpareFriend() const;
+	bool IsAimOnTarget() const;
+	void Strike(KRAbsoluteTime now);
+	void WorkTrigger(KRAbsoluteTime now);
+	void PullOnce(KRAbsoluteTime now, const AITuning::Duration &pause);
+	void FireBursts(KRAbsoluteTime now, const AITuning::Duration &length);
+	void CeaseFireForFriends();
+
+	// HalvecsAIPath.cpp
+	void FindOwnSpace();
+	bool PlanPath(uint32_t flags);
+	void OpenDoorOnPath();
+
+	// HalvecsAIMovement.cpp
+	void CheckForArrival(KRAbsoluteTime now);
+	MoveCode Steer(float seconds);
+	bool EndLean();
+	bool MustQueueForLadder() const;
+	void GetOnLadderWhenFree();
+	void Breathe() const;
+
+	// HalvecsAIFacing.cpp
+	void RequestLook(LookRequest look);
+	void PitchTowards(KRVECTOR3 point, LookPriority priority);
+	float Face(KRVECTOR3 point, float seconds);
+	void LookWhileStanding(KRVECTOR3 point, LookPriority priority, float seconds);
+	MoveCode WalkWhileLooking(KRVECTOR3 point, KRVECTOR3 moveTo, LookPriority priority);
+
+	// HalvecsAIOrders.cpp
+	OrderAnswer AskTactic();
+	OrderAnswer GiveTask(uint32_t task, KRVECTOR3 position, KRSceneContainer *scene, Node *target = nullptr);
+	void KeepOrders(const Orders &before);
+
+	// HalvecsAIPsyche.cpp
+	void BeShoutedAt(const char *affecter);
+
+	const AITuning &m_Tuning;                     // the manager's
 	SkinnedCharacterNode *m_pCharacter = nullptr; // who does not end before his brain
 	bool m_bActive = true;
 	KRAbsoluteTime m_tNow;
@@ -225,12 +287,13 @@ private:
 	Senses m_Senses;
 	Gunnery m_Gunnery;
 	Walk m_Walk;
-	SpaceTracker m_Spaces;
 	PathStatistics m_PathStatistics;
 	Gaze m_Gaze;
 	Orders m_Orders;
 	PsycheModelTrait m_Morale, m_Discipline;
 	Nerves m_Nerves;
 	TacticChoice m_Choice;
-	std::unique_ptr<Tactic> m_pTactic; // the last, so that it ends while all else is there
+	std::unique_ptr<Tactic> m_pTactic;
+	int32_t m_nTacticCalls = 0;                              // that have not returned
+	std::vector<std::unique_ptr<Tactic>> m_aReplacedTactics; // during those
 };

@@ -16,6 +16,8 @@ class SkinnedCharacterNode;
 
 // What a brain is made of, grouped by who writes it. Angles are degrees, times in floats are seconds.
 
+constexpr KRAbsoluteTime SECOND{1000};
+
 // ---- What he knows
 
 enum SawFirst : int32_t
@@ -65,9 +67,6 @@ struct TargetList
 struct Senses
 {
 	float m_fSightDistance = 0;
-	float m_fSightFOV = 0;
-	float m_fSightInterval = 0;
-	float m_fSurityDecayRate = 0; // a second
 	KRAbsoluteTime m_tLastSightCheck;
 	SightPoint m_lSightPart = SIGHT_ORIGIN; // each sweep tries another
 	bool m_bDeaf = false;
@@ -190,29 +189,15 @@ struct Walk
 	bool m_bOnFinalLeg = false;
 	bool m_bWaitingForLadder = false;
 	KRVECTOR3 m_vDestination;
-	KRVECTOR3 m_vPathPointPos;
 	float m_fArrivalDistSq = 1;
+	int32_t m_lSpaceID = NO_SPACE, m_lDestSpaceID = NO_SPACE; // the obstacle spaces of him and of his destination
 	MoveCode m_lMoveDir = MOVE_STOP;
 	KRAbsoluteTime m_tNextReplan;
 	KRAbsoluteTime m_tLastStep;
 
 	AStarPathPoint m_PathPoint, m_PrevPathPoint; // that he walks to, and that he has reached
-	std::vector<AStarPathPoint> m_aPath;         // from the destination back to his start; empty for a straight walk
+	std::vector<AStarPathPoint> m_aPath;         // from the destination back to the first point that he walked to
 	int32_t m_lPathIndex = 0;                    // counts down
-};
-
-// The obstacle space that he counts himself in. A new one counts once two path points in a row lie in it.
-struct SpaceTracker
-{
-	void Expect(int32_t space);  // the path leads there next
-	void Confirm(int32_t space); // the same, and he is there when that was expected
-
-	int32_t m_lSpaceID = NO_SPACE;
-	int32_t m_lPendingSpaceID = NO_SPACE;
-	int32_t m_lDestSpaceID = NO_SPACE;
-	int32_t m_lSavedSpaceID = NO_SPACE; // the destination's, during a detour
-	bool m_bSpaceChangePending = false;
-	std::optional<KRAbsoluteTime> m_tSpaceMismatch; // when he believes his feet instead
 };
 
 struct PathStatistics

@@ -69,6 +69,7 @@ public:
 	Team *GetTeam() const { return m_pTeam.Get(); }
 	int32_t GetTeamMember() const { return m_Identity.m_nTeamMember; }
 	HalvecsAI *GetAI() const { return m_pAI.Get(); } // null for a player
+	void SetAI(Handle<HalvecsAI> brain) { m_pAI = std::move(brain); } // for the AI manager
 	Spawner *GetSpawner() const { return m_pSpawner.Get(); }
 	void SetSpawner(Spawner *spawner);
 
@@ -147,6 +148,7 @@ public:
 	void InputToggleNightVision();
 	void SetNightVision(bool available);
 	bool IsNightVisionOn() const { return m_Optics.m_bNightVisionOn; }
+	bool CarriesNightVision() const { return m_Optics.m_bHasNightVision; }
 	bool HasNightVision() const override { return m_Optics.m_bHasNightVision && IsNightVisionOn(); } // and uses it
 
 	// ---- Ladders, vehicles, cover and roads (SkinnedCharacterNodeMounting.cpp)
@@ -210,6 +212,7 @@ public:
 	// ---- Inputs (SkinnedCharacterNodeInputs.cpp). Those that only body commands reach are private.
 	void InputSetSprint(float pressed);
 	void InputSetLimp(float pressed);
+	const TurnRates &GetTurnRates() const { return m_TurnRates; }
 	void Pitch(float degrees); // downwards
 	void ReleaseMoveInputs();  // all four directions
 	void InputOpenDoor(const char *name);
@@ -246,6 +249,7 @@ public:
 	void InputTeamRadialMenu(float pressed);
 	void InputToggleTeamRadialMenu(float pressed);
 	void InputWeaponRadialMenu(float pressed);
+	SkinnedCharacterNode *GetReticleCharacter() const { return m_Orders.m_pReticleCharacter.Get(); }
 	void InputReticleOverCharacter(const char *name); // from the view; null for nobody
 
 	// ---- Scripts (SkinnedCharacterNodeScript.cpp)
@@ -341,6 +345,12 @@ public:
 	void SetCarriedHealth(int32_t health) { m_Health.m_nHealth = health; } // from the last map: no wound is felt
 	void SetMedKits(int32_t count) { m_Health.m_nMedKits = count; }
 	KRScaledTime GetLastDamageTime() const { return m_Health.m_tLastDamage; } // 0 for never
+	bool HasTakenDamageWithinTime(float seconds) const
+	{
+		const KRScaledTime hurt = GetLastDamageTime();
+		return hurt > KRScaledTime() && GetNodeTime() - hurt < KRScaledTime::FromSeconds(seconds);
+	}
+	bool IsConscious() const override { return GetHealth() > 0; }
 	bool IsDead() const { return GetHealth() <= DEAD_HEALTH; }
 	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
 	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *out) override;

@@ -48,7 +48,7 @@ void SkinnedCharacterNode::InputSelectTeammate(float pressed, int32_t slot)
 {
 	Team *squad = GetSquadToOrder();
 	const SkinnedCharacterNode *mate = squad ? squad->GetMember(slot) : nullptr;
-	if (pressed <= 0 || !mate || !IsConscious(*mate))
+	if (pressed <= 0 || !mate || !mate->IsConscious())
 		return;
 	const KRAbsoluteTime now = GetLastUpdateTime();
 	KRAbsoluteTime &nextCall = m_Orders.m_tTeammateSelect;

@@ -85,6 +85,16 @@ float SkinnedCharacterNode::GetVisibleDistance(bool force) const
 	return m_Visibility.m_bHiddenByTakeDown && !force ? HIDDEN_DISTANCE : m_fVisibleDistance;
 }
 
+void SkinnedCharacterNode::MakeTrackable()
+{
+	m_Visibility.m_bTrackable = true;
+}
+
+void SkinnedCharacterNode::MakeNotTrackable()
+{
+	m_Visibility.m_bTrackable = false;
+}
+
 // ---- His brain
 
 bool SkinnedCharacterNode::RunsTactic(uint32_t type) const

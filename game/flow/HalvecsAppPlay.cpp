@@ -15,6 +15,7 @@
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
+#include "game/ai/AIManager.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
@@ -55,6 +56,7 @@ void HalvecsApp::EnterLoading()
 {
 	HideBackdrop();
 	gWiimoteDevice->ShowCursor(false);
+	m_pAIManager->SetActive(false);
 	EmptyLevel();
 	SetNumViewPorts(1);
 	m_bLoadFailed = m_bReloadMap = false;
@@ -123,6 +125,8 @@ void HalvecsApp::EnterPlay(HALVECS_APP_MODE previous)
 		if (!GetInputFocus())
 			SetInputFocus(nullptr); // without a soldier the view's bindings go on top, which fly the camera
 	}
+	if (previous != eHALVECS_PAUSE_MENU)
+		m_pAIManager->SetActive(true);
 	HoldWorld(false);
 	gpVibration->Pause(false);
 	ShowViewPorts(true);

@@ -9,6 +9,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
 #include "engine/ui/Field.h"
+#include "game/ai/AIManager.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
@@ -83,6 +84,8 @@ void SwitchLights(const std::string &word, Arguments in)
 	if (!scene || in.Count() < 4 || (word != "lightson" && word != "lightsoff"))
 		return;
 	scene->m_Look.SetLighting(word == "lightson", {in.Number(1), in.Number(2), in.Number(3), 1});
+	if (word == "lightsoff")
+		gAIManager->ReactToLightsOut(scene);
 	if (in.Has(4))
 		scene->AdjustVisibilityDistances(in.Number(4));
 }

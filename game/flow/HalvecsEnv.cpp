@@ -12,6 +12,7 @@
 #include "engine/scene/level/Sky.h"
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
+#include "game/ai/AIManager.h"
 #include "game/screens/LoadingScreen.h"
 
 namespace
@@ -52,6 +53,8 @@ void HalvecsEnv::Refresh(const KRAbsoluteTime &now)
 	if (!gBaseApp->IsWorldHeld())
 		GetLevel().Refresh(now);
 	gPhysicsManager->Refresh(now);
+	if (gAIManager) // not yet behind the start screen
+		gAIManager->Refresh(now);
 	gCameraManager->Refresh(now);
 	if (gTimeManager->GetGameTime() == KRAbsoluteTime())
 		gTimeManager->Start(); // the first frame in which the world moves

@@ -39,6 +39,13 @@ CoverPointManager::~CoverPointManager()
 	gCoverPointManager = nullptr;
 }
 
+void CoverPointManager::Cleanup()
+{
+	m_pExcluded = nullptr;
+	m_aCandidates.clear();
+	m_Points.Clear();
+}
+
 int32_t CoverPointManager::GetNearestCoverPointIndex(KRVECTOR3 position, const KRSceneContainer &scene,
                                                      float maxDistance) const
 {
@@ -98,6 +105,7 @@ void CoverPointManager::SetCoverPointScene(int32_t index, KRSceneContainer *scen
 
 void CoverPointManager::LoadScenario(KRFile &section)
 {
+	m_aCandidates.clear();
 	m_Points.LoadPacked(section, CHUNK_CAPACITY);
 	SetupSpaceIDs();
 	for (int32_t index = 0; index < m_Points.GetCapacity(); ++index)

@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <span>
+#include <vector>
 
 class CoverNode;
 class SkinnedCharacterNode;
@@ -27,8 +28,10 @@ enum CoverFlag : uint32_t
 struct CoverPoint : PlacedPoint
 {
 	static constexpr float CONE_HALF_ANGLE = 0.349f; // radians
+	static constexpr float EYE_HEIGHT = 50;          // of one who looks out
 
 	KRVECTOR3 GetConeApex() const; // behind the point, so that the cone is as wide as a man there
+	bool IsOnSideOf(KRVECTOR3 soldier, KRVECTOR3 threat) const; // he need not pass the threat to get here
 	void ListFields(Record &record);
 
 	KRVECTOR3 direction; // towards the threats that are expected
@@ -61,7 +64,7 @@ public:
 
 	CoverPointManager();
 	~CoverPointManager() override;
-	void Cleanup() override { m_Points.Clear(); }
+	void Cleanup() override;
 
 	CoverPoint *GetCoverPoint(int32_t index) { return m_Points.Find(index); } // null when there is none
 	int32_t GetCapacity() const { return m_Points.GetCapacity(); }
@@ -125,10 +128,24 @@ public:
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 private:
+	struct Candidate
+	{
+		CoverPoint *point;
+		float score; // lower is better
+	};
+
 	CoverNode *CreateMarker(int32_t index);
+	std::vector<CoverPoint *> GetReachable(KRVECTOR3 position, const KRSceneContainer *scene, bool allowLadder);
+	std::vector<CoverPoint *> GetSelectable(KRVECTOR3 position, const KRSceneContainer *scene, KRVECTOR3 threat,
+	                                        uint32_t flags);
+	CoverPoint *Award(CoverPoint *point, uint32_t flags);
+	template <class Test>
+	CoverPoint *Restrict(float factor, Test passes);
+	CoverPoint *GetBestCandidate() const;
 
 	PointTable<CoverPoint> m_Points;
 	const CoverPoint *m_pExcluded = nullptr;
+	std::vector<Candidate> m_aCandidates;
 };
 
 extern CoverPointManager *gCoverPointManager;

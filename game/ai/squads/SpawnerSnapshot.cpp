@@ -107,10 +107,7 @@ void Spawner::RestoreCharacter(SkinnedCharacterNode &character) const
 		character.SetScene(scene);
 	gCameraManager->UpdateCameraScene(character);
 	if (saved.bInVehicle)
-	{
-		character.TakeControlOfGroundVehicle(saved.sVehicle.c_str(), saved.nSeat);
 		character.GetMounting().m_afVehicleSeatAim = saved.afSeatAim;
-	}
 	else
 		character.Place(saved.place);
 	character.SetVisibleDistance(saved.fVisibleDistance);

@@ -307,11 +307,7 @@ bool Team::AnyTeammateCloserToLadderIsGoingToGetOnIt(int32_t slot, const LadderN
 
 bool Team::HasTakenDamageWithinTime(float seconds) const
 {
-	const auto wasHurt = [&](const SkinnedCharacterNode &member)
-	{
-		const KRScaledTime hurt = member.GetLastDamageTime();
-		return hurt > KRScaledTime() && member.GetNodeTime() - hurt < KRScaledTime::FromSeconds(seconds);
-	};
+	const auto wasHurt = [&](const SkinnedCharacterNode &member) { return member.HasTakenDamageWithinTime(seconds); };
 	return AnyOther(*this, nullptr, wasHurt);
 }
 

@@ -5,6 +5,7 @@
 #include "engine/foundation/KRTypes.h"
 
 #include <array>
+#include <cfloat>
 #include <cstdint>
 #include <ranges>
 #include <string>
@@ -105,7 +106,8 @@ public:
 	int32_t GetFirstMemberIndexWithGrenade(uint32_t tactic, bool selectedOnly) const;
 	// Null for nobody
 	SkinnedCharacterNode *GetUnhealthiestMember() const;
-	SkinnedCharacterNode *GetClosestMemberToMember(int32_t slot, bool consciousOnly, float limit) const;
+	SkinnedCharacterNode *GetClosestMemberToMember(int32_t slot, bool consciousOnly = true,
+	                                               float limit = FLT_MAX) const;
 	SkinnedCharacterNode *GetSelectedNearestToLeader() const;
 	SkinnedCharacterNode *GetRandomLivingTeammate() const;
 	SkinnedCharacterNode *GetGunner() const; // who carries the machine gun, and answers for the whole squad

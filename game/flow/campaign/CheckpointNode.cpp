@@ -5,6 +5,7 @@
 #include "engine/foundation/Complaint.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/script/Words.h"
+#include "game/ai/AIManager.h"
 #include "game/flow/campaign/GameData.h"
 
 namespace
@@ -65,6 +66,8 @@ CheckpointNode::Condition CheckpointNode::CheckConditions()
 		++m_nChecks;
 		return ENEMIES_LEFT;
 	}
+	if (m_bWaitsForEnemies && !gAIManager->GetAllCheckpointAICleared(m_nEnemyGroup))
+		return ENEMIES_LEFT;
 	if (!m_Test.Passes())
 		return VARIABLE_UNMET;
 	return SATISFIED;

@@ -10,6 +10,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 #include "engine/ui/FieldList.h"
+#include "game/ai/AIManager.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/CheckpointNode.h"
 #include "game/flow/campaign/Dossier.h"
@@ -224,6 +225,7 @@ void GameData::Restore(const SavedGame &game, bool fromMapStart)
 	gSoundSystem->StopPausedMusic();
 	gAudioManager->ResetVolumeScalar();
 	gCommander->ClearEventQueue();
+	gAIManager->SetActive(false);
 	gHalvecsApp->RestoreAllViewports();
 
 	const std::optional<MapSnapshot> &snapshot = fromMapStart ? game.mapStart : game.checkpoint;
@@ -242,6 +244,7 @@ void GameData::Restore(const SavedGame &game, bool fromMapStart)
 	ActivateCheckpoint();
 	gCameraManager->SwitchAllAtNextRefresh();
 	gCommander->AddEvent("game.rclear()", SETTLING_MILLISECONDS);
+	gCommander->AddEvent("aim.active(1)", SETTLING_MILLISECONDS);
 }
 
 // ---- Lists of saved games

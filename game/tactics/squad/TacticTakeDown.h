@@ -24,6 +24,8 @@ public:
 	bool DecideToLowerGun(KRAbsoluteTime now) override;
 
 	bool IsStacked() const;
+	bool HasLeftStack() const { return m_State.stage != Stage::Stack; }
+	bool IsThrowingGrenadeIn() const { return m_State.stage == Stage::GrenadeReady || m_State.stage == Stage::Throw; }
 	int32_t GetStackPoint() const { return m_State.nStackPoint; }
 
 private:

@@ -1,0 +1,168 @@
+#include "game/ai/HalvecsAI.h"
+
+#include "engine/foundation/KRMath.h"
+#include "engine/foundation/Random.h"
+#include "engine/scene/nodes/LadderNode.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
+#include "game/tactics/Tactic.h"
+
+// In each frame he turns towards the next point of his path and holds the key that takes him there.
+
+namespace
+{
+constexpr float POINT_REACH = 1;
+constexpr float LADDER_QUEUE_SPACING = 40;
+constexpr float LONGEST_STEP = 0.1f; // seconds; the first step after a pause is no licence to spin
+
+constexpr float BREATH_CHANCE = 0.25f;
+constexpr KRAbsoluteTime BREATH_PAUSE{2000};
+
+struct MoveKey
+{
+	MoveCode code;
+	PostureFlag held;
+	BodyCommand command;
+};
+
+constexpr MoveKey MOVE_KEYS[] = {
+    {MOVE_FORWARD, POSTURE_FORWARD, COMMAND_MOVE_FORWARD},
+    {MOVE_RIGHT, POSTURE_RIGHT, COMMAND_MOVE_RIGHT},
+    {MOVE_LEFT, POSTURE_LEFT, COMMAND_MOVE_LEFT},
+    {MOVE_BACK, POSTURE_BACKWARD, COMMAND_MOVE_BACKWARD},
+};
+} // namespace
+
+void HalvecsAI::Move(MoveCode code)
+{
+	const AnimStateCharacter &state = m_pCharacter->GetAnimState();
+	for (const MoveKey &key : MOVE_KEYS)
+		if (key.code != code && (state.GetPosture() | state.GetPostureDesired()) & key.held)
+			m_pCharacter->ExecuteCommand(key.command, RELEASED);
+	for (const MoveKey &key : MOVE_KEYS)
+		if (key.code == code && !(state.GetPosture() & state.GetPostureDesired() & key.held))
+			m_pCharacter->ExecuteCommand(key.command, PRESSED);
+}
+
+void HalvecsAI::StopMovingToDestination()
+{
+	if (IsBusyWithLadder())
+		return;
+	m_Walk.m_bMovingToDestination = m_Walk.m_bWaitingForLadder = false;
+	Move(MOVE_STOP);
+}
+
+void HalvecsAI::RefreshMovement(KRAbsoluteTime now)
+{
+	if (!m_bActive)
+		return;
+	const float seconds = std::min((now - std::exchange(m_Walk.m_tLastStep, now)) / SECOND, LONGEST_STEP);
+	if (seconds <= 0)
+		return;
+
+	CeaseFireForFriends();
+	if (m_Walk.m_bMovingToDestination && !IsBusyWithLadder() && !m_Walk.m_bWaitingForLadder)
+		CheckForArrival(now);
+
+	if (!m_Walk.m_bMovingToDestination)
+	{
+		SetOrientation(m_Gaze.m_Request, {}, seconds);
+		Move(m_Walk.m_lMoveDir = MOVE_STOP);
+	}
+	else if (m_pCharacter->m_pLadder)
+		Move(IsGoingUpLadder() ? MOVE_FORWARD : MOVE_BACK);
+	else if (m_Walk.m_bWaitingForLadder)
+		GetOnLadderWhenFree();
+	else if (!m_pCharacter->m_pLadderPending)
+		Move(m_Walk.m_lMoveDir = Steer(seconds));
+}
+
+void HalvecsAI::CheckForArrival(KRAbsoluteTime now)
+{
+	m_Walk.m_bOnFinalLeg = m_Walk.m_lPathIndex == 0 && m_Walk.m_vDestination == GetPathPointPos();
+	const float distanceSquared = LengthSquared(Flat(GetPathPointPos() - m_pCharacter->GetPos()));
+	if (!m_Walk.m_bOnFinalLeg)
+	{
+		if (distanceSquared < Square(POINT_REACH))
+			ArrivedAtIntermediatePoint();
+	}
+	else if (distanceSquared < m_Walk.m_fArrivalDistSq)
+	{
+		m_Walk.m_bMovingToDestination = false;
+		TellTactic(&Tactic::ArrivedAtDestination, now);
+		if (m_pTactic && RandomShare() < BREATH_CHANCE && m_Nerves.m_tLastBreath + BREATH_PAUSE < now)
+		{
+			m_Nerves.m_tLastBreath = now;
+			Breathe();
+		}
+	}
+}
+
+MoveCode HalvecsAI::Steer(float seconds)
+{
+	const AnimStateCharacter &state = m_pCharacter->GetAnimState();
+	if (EndLean())
+		return MOVE_STOP;
+	const bool limps = state.GetPostureDesired() & POSTURE_LIMP; // and that only forwards
+	const MoveCode code = SetOrientation(limps ? LookRequest() : m_Gaze.m_Request, GetPathPointPos(), seconds);
+	return MustQueueForLadder() ? MOVE_STOP : code;
+}
+
+// True until he is upright.
+bool HalvecsAI::EndLean()
+{
+	const AnimStateCharacter &state = m_pCharacter->GetAnimState();
+	if (state.IsLeaningLeft() || state.IsLeanedLeft())
+		m_pCharacter->ExecuteCommand(COMMAND_LEAN_LEFT, RELEASED);
+	else if (state.IsLeaningRight() || state.IsLeanedRight())
+		m_pCharacter->ExecuteCommand(COMMAND_LEAN_RIGHT, RELEASED);
+	else
+		return state.HasAction(ACTION_LEANING_OUT);
+	return true;
+}
+
+// ---- Ladders
+
+// A squad waits in the order of its slots, a pace apart; the others crowd up.
+bool HalvecsAI::MustQueueForLadder() const
+{
+	const SkinnedCharacterNode &me = *m_pCharacter;
+	const AStarPathPoint &end = m_Walk.m_PathPoint;
+	if (end.kind != PathPointKind::Ladder || m_Walk.m_PrevPathPoint.kind == PathPointKind::Ladder || !end.owner)
+		return false;
+	const float place = me.IsOnPlayerSide() ? static_cast<float>(me.GetTeamMember()) : 1;
+	if (Length(Flat(end.position - me.GetPos())) >= place * LADDER_QUEUE_SPACING)
+		return false;
+
+	const auto &ladder = static_cast<const LadderNode &>(*end.owner.Get());
+	const bool atTop = Distance(ladder.GetBottomPoint(), end.position) >= ladder.GetHeight() / 2;
+	return !(atTop ? ladder.TopIsReady() : ladder.BottomIsReady()) ||
+	       (me.GetTeam() &&
+	        me.GetTeam()->AnyTeammateCloserToLadderIsGoingToGetOnIt(me.GetTeamMember(), &ladder, atTop));
+}
+
+// One who is reloading or the like refuses, and is asked again.
+void HalvecsAI::GetOnLadderWhenFree()
+{
+	const auto *ladder = static_cast<const LadderNode *>(m_Walk.m_PathPoint.owner.Get());
+	if (!ladder)
+		return StopMovingToDestination();
+	if (!m_pCharacter->m_pLadderPending && (IsGoingUpLadder() ? ladder->BottomIsReady() : ladder->TopIsReady()))
+		m_pCharacter->ExecuteCommand(COMMAND_GET_ON_LADDER, ladder->GetName());
+}
+
+// ---- Breath
+
+void HalvecsAI::Breathe() const
+{
+	constexpr uint32_t HIGH_VOICE = 0x10; // one of the civilians' flags
+	const bool isHigh = m_pCharacter->GetIdentity().m_nCharacterFlags & HIGH_VOICE;
+	const int32_t health = m_pCharacter->GetHealth();
+	const AITuning::Temper &afraid = m_Tuning.m_AfraidBreathing;
+	if (health < m_Tuning.m_dwHealthToHack)
+		Say(isHigh ? "fa_hack" : "ch_fx_badhealth");
+	else if (health < m_Tuning.m_dwHealthToCough)
+		Say(isHigh ? "fa_cough" : "ch_fx_3breathinwinded");
+	else if (GetMorale() < afraid.fMorale && GetDiscipline() < afraid.fDiscipline && (!isHigh || GetMorale() < 0.2f))
+		Say(isHigh ? "fa_sniff" : "ch_fx_breathingafraid");
+}

@@ -1,0 +1,212 @@
+#include "game/ai/HalvecsAI.h"
+
+#include "engine/scene/level/KRSceneContainer.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
+#include "game/tactics/squad/TacticColumn.h"
+#include "game/tactics/squad/TacticTakeDown.h"
+
+namespace
+{
+constexpr float GRENADE_LIFT = 5.5f; // off the surface that was pointed at
+} // namespace
+
+// ---- What all orders share
+
+void HalvecsAI::SetOrderPlace(KRVECTOR3 position, KRSceneContainer *scene)
+{
+	m_Orders.m_vOrderPos = position;
+	m_Orders.m_pOrderScene = scene;
+}
+
+void HalvecsAI::ClearFormationOrders()
+{
+	ChangeOrders(ORDER_TASKS, 0);
+	m_Orders.m_pOrderTarget = nullptr;
+}
+
+void HalvecsAI::RestorePrevOrders()
+{
+	m_Orders.m_dwOrders = m_Orders.m_dwPrevOrders;
+	SetOrderPlace(m_Orders.m_vPrevOrderPos, m_Orders.m_pPrevOrderScene.Get());
+}
+
+void HalvecsAI::KeepOrders(const Orders &before)
+{
+	m_Orders.m_dwPrevOrders = before.m_dwOrders;
+	m_Orders.m_vPrevOrderPos = before.m_vOrderPos;
+	m_Orders.m_pPrevOrderScene = before.m_pOrderScene;
+}
+
+OrderAnswer HalvecsAI::AskTactic()
+{
+	const uint32_t answer = m_pTactic ? m_pTactic->WillAcceptOrders(m_Orders.m_dwOrders) : 0;
+	return answer < ORDER_REFUSED ? static_cast<OrderAnswer>(answer) : ORDER_REFUSED;
+}
+
+// A task that he refuses leaves everything as it was.
+OrderAnswer HalvecsAI::GiveTask(uint32_t task, KRVECTOR3 position, KRSceneContainer *scene, Node *target)
+{
+	const Orders before = m_Orders;
+	ChangeOrders(ORDER_TASKS, task);
+	SetOrderPlace(position, scene);
+	m_Orders.m_pOrderTarget = target;
+	// He comes back from an errand that fails, and from a throw.
+	if (task & ORDER_GO_TO || (task & ORDER_GRENADES && !(before.m_dwOrders & ORDER_GRENADES)))
+		KeepOrders(before);
+
+	const OrderAnswer answer = AskTactic();
+	if (answer == ORDER_REFUSED)
+		m_Orders = before;
+	return answer;
+}
+
+// ---- The orders
+
+OrderAnswer HalvecsAI::OrderGoTo(KRVECTOR3 position, KRSceneContainer *scene)
+{
+	return GiveTask(ORDER_GO_TO, position, scene);
+}
+
+OrderAnswer HalvecsAI::OrderCover(KRVECTOR3 position, KRSceneContainer *scene)
+{
+	return GiveTask(ORDER_COVER, position, scene, gCollisionData.node);
+}
+
+OrderAnswer HalvecsAI::OrderSuppress(KRVECTOR3 position, KRSceneContainer *scene)
+{
+	return GiveTask(ORDER_SUPPRESS, position, scene, gCollisionData.node);
+}
+
+OrderAnswer HalvecsAI::OrderGrenade(KRVECTOR3 position, KRSceneContainer *scene, bool smoke)
+{
+	return GiveTask(smoke ? ORDER_SMOKE : ORDER_FRAG, position + gCollisionData.normal * GRENADE_LIFT, scene);
+}
+
+OrderAnswer HalvecsAI::OrderFlank(KRVECTOR3 position, KRSceneContainer *scene)
+{
+	if (GetTacticType() != TACTIC_FLANK)
+		return GiveTask(ORDER_FLANK, position, scene);
+	ClearFormationOrders();
+	ChangeOrders(0, ORDER_FLANK);
+	TellTactic(&Tactic::Init, m_tNow);
+	return ORDER_ACCEPTED;
+}
+
+OrderAnswer HalvecsAI::OrderRestrain(SkinnedCharacterNode &prisoner)
+{
+	return GiveTask(ORDER_RESTRAIN | ORDER_GO_TO, prisoner.GetPos(), prisoner.GetScene(), &prisoner);
+}
+
+OrderAnswer HalvecsAI::OrderHold()
+{
+	return GiveTask(0, GetOrderPos(), GetOrderScene());
+}
+
+OrderAnswer HalvecsAI::OrderTakeDown()
+{
+	return GiveTask(ORDER_TAKE_DOWN | ORDER_FIRE, GetOrderPos(), GetOrderScene());
+}
+
+OrderAnswer HalvecsAI::OrderTarget(Node *node)
+{
+	SkinnedCharacterNode *enemy = SkinnedCharacterNode::From(CharacterBody::FindIn(node));
+	if (AskTactic() == ORDER_REFUSED || !enemy)
+		return ORDER_REFUSED;
+	SenseTarget(*enemy, m_tNow, AITarget::CONFIRMED);
+	ChangeOrders(ORDER_TASKS, ORDER_TARGET);
+	SetOrderPlace(node->GetPos(), node->GetScene());
+	m_Orders.m_pOrderTarget = node;
+	return ORDER_ACCEPTED;
+}
+
+OrderAnswer HalvecsAI::OrderToggleFiring()
+{
+	const OrderAnswer answer = AskTactic();
+	if (answer != ORDER_REFUSED)
+		SetFiring(!HasOrder(ORDER_FIRE));
+	return answer;
+}
+
+OrderAnswer HalvecsAI::OrderToggleFollowing()
+{
+	const OrderAnswer answer = AskTactic();
+	if (answer == ORDER_REFUSED)
+		return answer;
+	if (HasOrder(ORDER_FOLLOW))
+	{
+		ClearFormationOrders();
+		return answer;
+	}
+	SetFollowing(true);
+	if (const Team *team = m_pCharacter->GetTeam())
+	{
+		SetWantedTactic(team->GetFormationTactic());
+		ForceTactic(team->GetFormationTactic());
+	}
+	return answer;
+}
+
+void HalvecsAI::SetFiring(bool allowed)
+{
+	ChangeOrders(ORDER_FIRE, allowed ? ORDER_FIRE : 0u);
+}
+
+void HalvecsAI::SetFollowing(bool following)
+{
+	if (following)
+		ClearFormationOrders();
+	ChangeOrders(ORDER_FOLLOW, following ? ORDER_FOLLOW : 0u);
+}
+
+// ---- What the squad's panel shows
+
+HUDState HalvecsAI::GetHUDActionState() const
+{
+	return HasOrder(ORDER_FIRE) ? HUD_STATE_FIRING : HUD_STATE_HOLDING_FIRE;
+}
+
+HUDState HalvecsAI::GetHUDMovementState() const
+{
+	if (!m_pTactic)
+		return HUD_STATE_NONE;
+	if (m_pCharacter->GetHealth() <= 0)
+		return m_pCharacter->IsDead() ? HUD_STATE_DEAD : HUD_STATE_DOWN;
+	if (m_pCharacter->m_pLadder)
+		return HUD_STATE_ON_LADDER;
+
+	switch (GetTacticType())
+	{
+	case TACTIC_GO_TO:
+	case TACTIC_FIND:
+		return HUD_STATE_GOING_TO;
+	case TACTIC_CLOSED_FORMATION:
+		return HUD_STATE_CLOSED_FORMATION;
+	case TACTIC_OPEN_FORMATION:
+		return HUD_STATE_OPEN_FORMATION;
+	case TACTIC_FLANK:
+		return HUD_STATE_FLANKING;
+	case TACTIC_ENGAGE_FIXED:
+		return HUD_STATE_AT_GUN;
+	case TACTIC_COLUMN:
+	{
+		const auto &column = static_cast<const TacticColumn &>(*m_pTactic);
+		return column.InDoubleColumn() && !column.IsOnSecondFile() ? HUD_STATE_DOUBLE_COLUMN : HUD_STATE_COLUMN;
+	}
+	case TACTIC_TAKE_DOWN:
+	{
+		const auto &takeDown = static_cast<const TacticTakeDown &>(*m_pTactic);
+		return takeDown.HasLeftStack() ? HUD_STATE_TAKING_DOWN
+		       : takeDown.IsStacked()  ? HUD_STATE_STACKED
+		                               : HUD_STATE_STACKING;
+	}
+	case TACTIC_SUPPRESS:
+		return HasOrder(ORDER_SUPPRESS)   ? HUD_STATE_SUPPRESSING
+		       : HasOrder(ORDER_COVER)    ? HUD_STATE_COVERING
+		       : HasOrder(ORDER_TARGET)   ? HUD_STATE_TARGETING
+		       : HasOrder(ORDER_RESTRAIN) ? HUD_STATE_RESTRAINING
+		                                  : HUD_STATE_NONE;
+	default:
+		return HUD_STATE_NONE;
+	}
+}
