@@ -2,13 +2,17 @@
 
 #include "engine/scene/NodeFactory.h"
 #include "game/ai/places/DoorwayNode.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/CheckpointNode.h"
 #include "game/vehicles/roads/RoadMarkers.h"
+#include "game/weapons/WeaponKinds.h"
 
 void RegisterGameNodeClasses()
 {
+	RegisterNodeClass<SkinnedCharacterNode>("character");
 	RegisterNodeClass<CheckpointNode>("checkpoint");
 	RegisterNodeClass<DoorwayNode>("doorway");
+	RegisterWeaponNodeClasses();
 
 	RegisterNodeClass<CoverNode>("cover");
 	RegisterNodeClass<InfoNode>("info");

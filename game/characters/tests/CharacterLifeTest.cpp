@@ -1,0 +1,220 @@
+#include "engine/files/Asset.h"
+#include "engine/files/TextReader.h"
+#include "engine/mesh/SkinnedMultiMesh.h"
+#include "engine/scene/nodes/LadderNode.h"
+#include "game/ai/AIManager.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/places/CoverPointManager.h"
+#include "game/characters/CharacterManager.h"
+#include "game/characters/CharacterVoice.h"
+#include "game/flow/campaign/Dossier.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/weapons/WeaponNode.h"
+#include "tests/SoldierScene.h"
+
+namespace
+{
+struct CharacterLife : testing::Test, SoldierScene
+{
+	using SoldierScene::Run;
+};
+
+ProfileData ReadProfile(const char *lines, float enemyAccuracy = 0)
+{
+	TextReader text("test.prf", lines);
+	ProfileData profile;
+	profile.Read(text, enemyAccuracy);
+	return profile;
+}
+} // namespace
+
+TEST(CharacterProfile, ReadsItsThreeSections)
+{
+	const ProfileData profile =
+	    ReadProfile("head outside\n[charinfo]\nchartype = opfor\nlegs long-legs.2\nvoice opfor_v2 1.5\n"
+	                "hvt 3\n[psychstats]\nbase 0.1\nmax 0.2\nbase 0.3\nmax 0.4\nmin 0.5\n"
+	                "[accmods]\nm1911 0.75\nrpk 0.125\n",
+	                -0.25f);
+	EXPECT_EQ(profile.m_nCharacterType, CHARACTER_TYPE_OPFOR);
+	EXPECT_EQ(profile.m_sHead + "|" + profile.m_sLegs + "|" + profile.m_sVoice, "|long-legs.2|opfor_v2");
+	EXPECT_EQ(profile.m_nHvt, 3);
+	EXPECT_FLOAT_EQ(profile.m_aPsychStats[0].max, 0.2f);
+	EXPECT_FLOAT_EQ(profile.m_aPsychStats[1].base, 0.3f);
+	EXPECT_FLOAT_EQ(profile.m_aPsychStats[1].min, 0.5f);
+	EXPECT_EQ(profile.m_anWeaponCode[4], WEAPON_M1911);
+	EXPECT_EQ(profile.m_anWeaponCode[8], WEAPON_MOUNTED);
+	EXPECT_FLOAT_EQ(profile.m_afAccuracyMod[4], 0.5f);
+	EXPECT_FLOAT_EQ(profile.m_afAccuracyMod[6], 0);
+	EXPECT_FLOAT_EQ(profile.m_afAccuracyMod[8], 0.35f);
+
+	EXPECT_EQ(ReadProfile("[charinfo]\nchartype CameraGuy").m_nCharacterType, CHARACTER_TYPE_CAMERA_GUY);
+	EXPECT_EQ(ReadProfile("[charinfo]\nchartype pirate").m_nCharacterType, CHARACTER_TYPE_HALVEC);
+}
+
+// A profile without a type would make a second player, and one without nerves a coward.
+TEST_F(CharacterLife, EveryProfileOfTheDiscIsWhole)
+{
+	std::vector<std::string> names = {
+	    "medic", "sniper", "m_driver", "bandit", "rifleman", "gunner", "rocketeer",  "marksman",  "tarvo",   "orlis",
+	    "besk",  "drenn",  "yurko",    "farmer", "miller",   "woman",  "woman_plum", "cameraguy", "reporter"};
+	for (uint32_t member = 0; member < gGameData->GetPlatoon().GetCount(); ++member)
+		names.push_back(gGameData->GetPlatoon().GetMember(member)->name + "_0");
+	for (const std::string &name : names)
+	{
+		SCOPED_TRACE(name);
+		TextReader text(Asset("prf", "profile_" + name));
+		ProfileData profile;
+		profile.Read(text, 0);
+		EXPECT_NE(profile.m_nCharacterType, CHARACTER_TYPE_PLAYER);
+		EXPECT_GT(profile.m_aPsychStats[0].max * profile.m_aPsychStats[1].max, 0);
+		for (const std::string &part : {profile.m_sHead, profile.m_sTorso, profile.m_sLegs})
+			EXPECT_TRUE(part.empty() || Asset("msb", part)) << part;
+
+		const SkinnedCharacterNode &character = AddCharacter(name.c_str(), "somebody", NO_TEAM);
+		EXPECT_EQ(character.GetVoice().GetVoiceID() == 0, profile.m_sVoice.empty());
+		EXPECT_EQ(character.GetSkinnedMesh()->GetNumInstances(), 3);
+	}
+}
+
+TEST_F(CharacterLife, AProfileIsReadOnceAndThePlayersStandsInForAMissingOne)
+{
+	CharacterManager &manager = *gCharacterManager;
+	const int32_t tarvo = manager.RegisterProfile("profile_tarvo");
+	EXPECT_EQ(manager.RegisterProfile("Profile_TARVO"), tarvo);
+	EXPECT_EQ(manager.GetCharacterType(manager.RegisterProfile("profile_nobody")), CHARACTER_TYPE_PLAYER);
+	EXPECT_EQ(manager.AcquireCharacter(7, "nobody"), nullptr);
+	const CharacterIdentity &identity = AddCharacter("tarvo", "tarvo", ENEMY_TEAM).GetIdentity();
+	EXPECT_EQ(identity.m_nHVT, 0);
+	EXPECT_EQ(identity.m_nCharacterFlags, CHARACTER_ENEMY);
+
+	for (int slot = 2; slot <= 48; ++slot)
+	{
+		const std::string name = "profile_" + std::to_string(slot);
+		PutAsset("prf", name.c_str(), "[charinfo]\nchartype opfor");
+		EXPECT_EQ(manager.RegisterProfile(name.c_str()), slot < 48 ? slot : CharacterManager::NO_PROFILE);
+	}
+}
+
+TEST_F(CharacterLife, ThePlayerWearsTheFaceThatHeHasChosen)
+{
+	gDossier->SetFaceID(4);
+	const Mesh *face = AddPlayer().GetSkinnedMesh()->GetMesh(PART_HEAD);
+	EXPECT_EQ(face, AddCharacter("holt_0", "holt", NO_TEAM).GetSkinnedMesh()->GetMesh(PART_HEAD));
+	EXPECT_NE(face, AddCharacter("dask_0", "dask", NO_TEAM).GetSkinnedMesh()->GetMesh(PART_HEAD));
+}
+
+TEST_F(CharacterLife, AHardGameSteadiesEveryEnemyByTheSameAmount)
+{
+	gGameData->SetDifficulty(2);
+	for (const char *name : {"first", "second"})
+	{
+		SkinnedCharacterNode &enemy = AddEnemy(name);
+		HalvecsAI &brain = *gAIManager->CreateAIForCharacter(enemy);
+		gCharacterManager->ApplyPsychProfile(enemy, gCharacterManager->RegisterProfile("profile_rifleman"));
+		EXPECT_FLOAT_EQ(brain.GetMoraleTrait().Update(0), 0.8f) << name;
+	}
+}
+
+TEST_F(CharacterLife, OnlyTheSquadsWoundsHeal)
+{
+	SkinnedCharacterNode &player = AddPlayer();
+	SkinnedCharacterNode &enemy = AddEnemy("enemy", {500, 0, 0});
+	Run(0.1f);
+	player.SetHealthLevel(50);
+	enemy.SetHealthLevel(50);
+	Run(1.5f);
+	EXPECT_EQ(player.GetHealth(), 50);
+	Run(7);
+	EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
+	EXPECT_EQ(enemy.GetHealth(), 50);
+}
+
+TEST_F(CharacterLife, ABodyIsClearedAwayWhenNobodyLooks)
+{
+	const Handle<SkinnedCharacterNode> enemy = &AddEnemy("enemy", {200, 0, 0});
+	Look({0, 0, 60}, {200, 0, 0});
+	enemy.Get()->SetHealthLevel(DEAD_HEALTH);
+	Run(14);
+	Draw();
+	Run(2);
+	ASSERT_TRUE(enemy);
+	Look({0, 0, 60}, {-200, 0, 0});
+	Draw();
+	Step();
+	EXPECT_FALSE(enemy);
+}
+
+TEST_F(CharacterLife, DeletedInAnyStateHeLeavesNothingBehind)
+{
+	auto &ladder = Add<LadderNode>("ladder");
+	ladder.SetHeight(400);
+	CoverPoint cover;
+	for (const bool player : {true, false})
+		for (const char *line :
+		     {"immf(1)", "prne(1)", "imrl(1)", "imap(1)", "imzm(1)", "imtn(1)", "gola(ladder)", "surr(1)", "die()"})
+		{
+			SCOPED_TRACE(line);
+			app.InitTeams();
+			SkinnedCharacterNode &victim = player ? AddPlayer() : AddEnemy("victim");
+			const Handle<WeaponNode> rifle = &Arm(victim, "rifle_m16");
+			const Team &team = *victim.GetTeam();
+			victim.SetNightVision(true);
+			victim.SelectCoverPoint(&cover);
+			if (!player)
+				gAIManager->CreateAIForCharacter(victim);
+			Run(0.8f);
+			Command(std::string(victim.GetName()) + "." + line);
+			Run(0.8f);
+
+			delete &victim;
+			EXPECT_TRUE(!rifle || !rifle.Get()->GetOwner());
+			EXPECT_EQ(team.GetNumMembersAlive(), 0);
+			EXPECT_EQ(gAIManager->GetNumBrains(), 0);
+			EXPECT_TRUE(ladder.TopIsReady());
+			EXPECT_FALSE(cover.occupant);
+			EXPECT_FALSE(GetView().HasNightVision());
+			Run(0.1f);
+		}
+}
+
+TEST_F(CharacterLife, HisSquadPutsItsGogglesOnWithThePlayerButKeepsThemOn)
+{
+	SkinnedCharacterNode &player = AddPlayer();
+	SkinnedCharacterNode &mate = AddCharacter("holt_0", "holt", PLAYER_TEAM, {100, 0, 0});
+	player.SetNightVision(true);
+	player.InputToggleNightVision();
+	EXPECT_TRUE(GetView().HasNightVision());
+	EXPECT_TRUE(mate.IsNightVisionOn());
+	player.InputToggleNightVision();
+	EXPECT_FALSE(GetView().HasNightVision());
+	EXPECT_TRUE(mate.IsNightVisionOn());
+}
+
+TEST(SentryScan, LooksToOneSideThenToTheOther)
+{
+	SentryScan scan;
+	std::vector<float> rests;
+	for (int frame = 0; frame < 6000 && rests.size() < 3; ++frame)
+	{
+		const float target = scan.m_fScanYawTarget, yaw = scan.m_fScanYaw;
+		scan.Sweep(0.02f, KRAbsoluteTime(frame * 20));
+		ASSERT_LE(std::abs(scan.m_fScanYaw - yaw), 0.1001f);
+		if (scan.m_fScanYawTarget != target)
+			rests.push_back(scan.m_fScanYaw);
+	}
+	EXPECT_EQ(rests, (std::vector<float>{0, 44, -44}));
+}
+
+TEST(DamageTilt, TakesAsLongAtAnyFrameRate)
+{
+	for (const float rate : {30.0f, 120.0f})
+	{
+		DamageTilt tilt;
+		tilt.m_fDamageTiltTarget = Radians(3);
+		int frames = 0;
+		do
+			tilt.Refresh(1 / rate);
+		while (++frames < 1000 && tilt.m_fDamageTiltAngle > 0);
+		EXPECT_NEAR(static_cast<float>(frames) / rate, 0.28f, 0.03f);
+	}
+}
