@@ -34,7 +34,7 @@
 
 namespace
 {
-constexpr int32_t CRIPPLED_HEALTH = 20, RECOVERED_HEALTH = 40;
+constexpr int32_t CRIPPLED_HEALTH = 20;
 constexpr float CRIPPLED_ACCURACY = 0.4f;
 constexpr KRAbsoluteTime FIRST_REGENERATION_STEP(100);
 constexpr uint32_t FAIL_DELAY_MILLISECONDS = 5000;
@@ -101,8 +101,6 @@ void SkinnedCharacterNode::TakeDamage(float damage, uint32_t cause, KRVECTOR3 po
 void SkinnedCharacterNode::Heal(float amount)
 {
 	m_Health.m_nHealth = ToSInt32(static_cast<float>(GetHealth()) + std::trunc(amount));
-	if (GetHealth() > RECOVERED_HEALTH && m_Gait.m_nMaxMove == MAX_MOVE_WOUNDED)
-		SetMaxMove(0);
 }
 
 float SkinnedCharacterNode::ScaleDamage(float damage, uint32_t cause) const

@@ -171,7 +171,7 @@ void SkinnedCharacterNode::TakeShot(AmmunitionNode &projectile, KRVECTOR3 point,
 	TakeDamage(damage * GetZoneFactor(*this, zone), DAMAGE_BULLET, point, nullptr, bone, shooter, &projectile);
 	if (zone == ZONE_ARMS && IsWeakened(*this))
 		m_Accuracy.m_fInjuryAccuracy = std::min(m_Accuracy.m_fInjuryAccuracy, GetTuning().fAccuracyInjuryMultiplier);
-	if (zone == ZONE_LEGS && IsWeakened(*this) && !IsPlayer())
+	if (zone == ZONE_LEGS && IsWeakened(*this) && GetHealth() > 0 && !IsPlayer())
 		SetMaxMove(MAX_MOVE_WOUNDED);
 	if (!shooter)
 		return;

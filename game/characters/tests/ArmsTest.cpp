@@ -1,0 +1,403 @@
+#include "engine/scene/cameras/BaseCameraNode.h"
+#include "game/characters/tests/CombatScene.h"
+#include "game/weapons/projectiles/AmmunitionNode.h"
+
+namespace
+{
+struct Arms : CombatScene
+{
+	static void ExpectToHold(const Man &man, const WeaponNode *weapon)
+	{
+		EXPECT_EQ(man.GetEquippedWeapon(), weapon);
+		EXPECT_EQ(man.GetWeaponInHand(), weapon);
+		EXPECT_TRUE(man.CanFireWeapon());
+		for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY, SLOT_FRAG, SLOT_SMOKE})
+			if (const WeaponNode *carried = man.GetWeapon(slot))
+			{
+				EXPECT_EQ(carried->IsVisible(), carried == weapon) << carried->GetName();
+				EXPECT_EQ(carried->GetOwner(), &man);
+			}
+	}
+
+	static AmmunitionNode *FindProjectile()
+	{
+		const std::vector<AmmunitionNode *> flying = FindAll<AmmunitionNode>();
+		return flying.empty() ? nullptr : flying.front();
+	}
+};
+
+// A pane across the X axis that notes where it is hit
+struct Target : Node
+{
+	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float, uint32_t) override
+	{
+		const float fraction = (GetPos().x - start.x) / move.x;
+		if (fraction >= 0 && fraction <= 1)
+			hit = start + move * fraction;
+		return false;
+	}
+
+	std::optional<KRVECTOR3> hit;
+};
+} // namespace
+
+// ---- Changing weapons
+
+TEST_F(Arms, FromEveryWeaponHeReachesEveryOtherSlow)
+{
+	Man &player = AddArmedPlayer("rifle_m203");
+	const auto takeUp = [&](BodyCommand command, WeaponSlot slot, int32_t mode = 0)
+	{
+		Do(player, command);
+		ExpectToHold(player, player.GetWeapon(slot));
+		EXPECT_EQ(player.GetEquippedWeapon()->GetFireMode(), mode);
+	};
+	const std::tuple<BodyCommand, WeaponSlot, int32_t> CHOICES[] = {{COMMAND_EQUIP_RIFLE, SLOT_PRIMARY, 0},
+	                                                                {COMMAND_EQUIP_LAUNCHER, SLOT_PRIMARY, 1},
+	                                                                {COMMAND_EQUIP_ALT_RIFLE, SLOT_SECONDARY, 0},
+	                                                                {COMMAND_EQUIP_FRAG, SLOT_FRAG, 0},
+	                                                                {COMMAND_EQUIP_SMOKE, SLOT_SMOKE, 0}};
+	for (const auto &from : CHOICES)
+		for (const auto &to : CHOICES)
+		{
+			SCOPED_TRACE(testing::Message() << &from - CHOICES << " to " << &to - CHOICES);
+			if (&from == &to)
+				continue;
+			player.ExecuteCommand(std::get<0>(from));
+			Settle(player);
+			std::apply(takeUp, to);
+		}
+
+	for (uint32_t first = 0; first < WeaponManager::NUM_TYPES; ++first)
+		for (uint32_t second = 0; second < WeaponManager::NUM_TYPES; ++second)
+		{
+			const std::string one = WeaponManager::GetTypeName(first), other = WeaponManager::GetTypeName(second);
+			if (one.starts_with("grenade") || other.starts_with("grenade") || second < first)
+				continue;
+			SCOPED_TRACE(one + " and " + other);
+			Man &man = AddEnemy("man", {0, 500, 0});
+			Arm(man, one.c_str());
+			man.SetSecondaryWeapon(Make(other.c_str(), false));
+			Settle(man);
+			Do(man, COMMAND_EQUIP_ALT_RIFLE);
+			ExpectToHold(man, man.GetSecondaryWeapon());
+			Do(man, COMMAND_EQUIP_RIFLE);
+			ExpectToHold(man, man.GetPrimaryWeapon());
+			delete &man;
+		}
+}
+
+TEST_F(Arms, TheQuickSwitchPassesOverWhatHeCannotTakeUp)
+{
+	Man &player = AddArmedPlayer();
+	const auto goRound = [&]
+	{
+		std::vector<WeaponSlot> round;
+		do
+		{
+			Do(player, COMMAND_QUICK_SWITCH);
+			round.push_back(player.GetEquippedWeaponType());
+		} while (round.back() != SLOT_PRIMARY && round.size() < 6);
+		return round;
+	};
+	EXPECT_EQ(goRound(), (std::vector{SLOT_SECONDARY, SLOT_FRAG, SLOT_SMOKE, SLOT_PRIMARY}));
+
+	player.GetFragGrenade()->SetRoundsInClip(0, 0);
+	player.GetAmmunition().Set(AMMO_FRAG_GRENADE, 0);
+	EXPECT_FALSE(player.StartEquipFragGrenade());
+	EXPECT_EQ(goRound(), (std::vector{SLOT_SECONDARY, SLOT_SMOKE, SLOT_PRIMARY}));
+
+	Do(player, COMMAND_PRONE);
+	EXPECT_FALSE(player.StartEquipSmokeGrenade());
+	EXPECT_EQ(goRound(), (std::vector{SLOT_SECONDARY, SLOT_PRIMARY}));
+}
+
+TEST_F(Arms, AskingForWhatHeHoldsStepsItsRateOfFire)
+{
+	Man &player = AddArmedPlayer("rifle_ak74");
+	const uint32_t rate = player.GetEquippedWeapon()->GetRateOfFire();
+	EXPECT_FALSE(player.StartEquipRifle(SLOT_PRIMARY, 1, true)); // it has no launcher
+	EXPECT_FALSE(player.StartEquipRifle(SLOT_PRIMARY, 0, false));
+	EXPECT_EQ(player.GetEquippedWeapon()->GetRateOfFire(), rate);
+	EXPECT_FALSE(player.StartEquipRifle(SLOT_PRIMARY, 0, true));
+	EXPECT_NE(player.GetEquippedWeapon()->GetRateOfFire(), rate);
+	EXPECT_TRUE(player.CanFireWeapon());
+}
+
+TEST_F(Arms, WhatHePicksUpBecomesRoundsOrTakesASlot)
+{
+	Man &player = AddArmedPlayer();
+	WeaponNode *rifle = player.GetPrimaryWeapon(), *pistol = player.GetSecondaryWeapon();
+	const auto pickUp = [&](const char *type)
+	{
+		const Handle<WeaponNode> found = Make(type, false);
+		player.PickUpWeapon(*found.Get());
+		Settle(player);
+		return found.Get();
+	};
+
+	const AmmoTypeData &rounds = gAmmoManager->GetAmmoTypeData(rifle->GetAmmoType());
+	const int32_t most = rounds.nClipSize * rounds.nInitialClips;
+	for (const auto &[before, after] : {std::pair(0, rounds.nClipSize), {most - 1, most}, {most + 5, most + 5}})
+	{
+		player.GetAmmunition().Set(rifle->GetAmmoType(), before);
+		EXPECT_EQ(pickUp("rifle_m16_scope"), nullptr);
+		EXPECT_EQ(player.GetAmmunition().Get(rifle->GetAmmoType()), after);
+	}
+	EXPECT_EQ(pickUp("grenade_m67"), nullptr);
+	EXPECT_EQ(player.CountGrenades(SLOT_FRAG), 4);
+
+	WeaponNode *shotgun = pickUp("rifle_m590");
+	ExpectToHold(player, shotgun);
+	EXPECT_TRUE(shotgun->HasFPMeshes());
+	EXPECT_EQ(player.GetDroppedWeaponNode(), pistol);
+	EXPECT_TRUE(pistol->IsVisible() && pistol->IsRigidBody() && !pistol->GetOwner());
+
+	WeaponNode *launcher = pickUp("rifle_m203");
+	ExpectToHold(player, launcher);
+	EXPECT_EQ(player.GetPrimaryWeapon(), launcher);
+	EXPECT_EQ(player.GetSecondaryWeapon(), rifle);
+
+	shotgun = WeaponNode::From(player.GetDroppedWeaponNode());
+	Man &other = AddEnemy("other", {300, 0, 0});
+	other.PickUpWeapon(*rifle); // which is taken
+	EXPECT_EQ(other.GetPrimaryWeapon(), nullptr);
+	other.PickUpWeapon(*shotgun);
+	Settle(other);
+	ExpectToHold(other, shotgun);
+	EXPECT_FALSE(shotgun->HasPhysics());
+
+	const Handle<WeaponNode> empty = shotgun;
+	shotgun->SetRoundsInClip(0, 0);
+	Do(other, COMMAND_DROP_WEAPON);
+	EXPECT_FALSE(empty);
+}
+
+// ---- Reloading
+
+TEST_F(Arms, AReloadMovesWhatFitsAndWhatHeHas)
+{
+	const struct
+	{
+		const char *type;
+		int32_t missing, spare;
+		bool unlimited;
+		int32_t stillMissing, left;
+	} CASES[] = {{"rifle_m16", 18, 10, false, 8, 0}, {"rifle_m16", 18, 40, false, 0, 22},
+	             {"rifle_m16", 18, 10, true, 0, 10}, {"rifle_m16", 18, 0, false, 18, 0},
+	             {"rifle_m16", 0, 10, false, 0, 10}, {"rifle_m590", 2, 5, false, 0, 3},
+	             {"rifle_m590", 5, 3, false, 2, 0},  {"rifle_m590", 8, 9, false, 0, 1},
+	             {"rifle_rpg7", 1, 2, false, 0, 1},  {"rifle_m249", 60, 70, false, 0, 10}};
+	for (const auto &[type, missing, spare, unlimited, stillMissing, left] : CASES)
+	{
+		SCOPED_TRACE(testing::Message() << type << " lacks " << missing << " of " << spare);
+		Man &man = AddEnemy("man");
+		WeaponNode &weapon = Arm(man, type);
+		Settle(man);
+		weapon.SetRoundsInClip(0, GetClipSize(weapon) - missing);
+		man.GetAmmunition().Set(weapon.GetAmmoType(), spare);
+		man.GetAmmunition().m_bUnlimitedAmmo = unlimited;
+
+		Do(man, COMMAND_RELOAD);
+		EXPECT_EQ(GetClipSize(weapon) - weapon.GetRoundsInClip(), stillMissing);
+		EXPECT_EQ(man.GetAmmunition().Get(weapon.GetAmmoType()), left);
+		EXPECT_TRUE(man.CanFireWeapon());
+		delete &man;
+	}
+}
+
+TEST_F(Arms, AnEmptyWeaponIsReloadedForHimExceptOnTheHardestDifficulty)
+{
+	for (const int32_t difficulty : {DIFFICULTY_GUNNY, DIFFICULTY_SIMULATION})
+	{
+		gGameData->SetDifficulty(difficulty);
+		app.CleanManagers();
+		Man &player = AddArmedPlayer();
+		player.GetPrimaryWeapon()->SetRoundsInClip(0, 0);
+		player.GetSecondaryWeapon()->SetRoundsInClip(0, 0);
+
+		Hold(player, COMMAND_ATTACK, 0);
+		Settle(player);
+		EXPECT_EQ(player.GetPrimaryWeapon()->HasAmmo(), difficulty != DIFFICULTY_SIMULATION);
+		Do(player, COMMAND_EQUIP_ALT_RIFLE);
+		EXPECT_EQ(player.GetSecondaryWeapon()->HasAmmo(), difficulty != DIFFICULTY_SIMULATION);
+		delete &player;
+	}
+}
+
+TEST_F(Arms, HeAimsAgainAfterAReloadThatHeBeganAiming)
+{
+	Man &player = AddArmedPlayer("rifle_m40");
+	player.GetEquippedWeapon()->SetRoundsInClip(0, 1);
+	Do(player, COMMAND_ZOOM);
+	ASSERT_TRUE(player.IsZoomed());
+	player.ExecuteCommand(COMMAND_RELOAD);
+	EXPECT_FALSE(player.IsZoomed());
+	Settle(player);
+	EXPECT_TRUE(player.IsZoomed());
+}
+
+TEST_F(Arms, ARefillServesTheWholeSquadAndCapsOnlyGrenades)
+{
+	Man &player = AddArmedPlayer(), &gunner = AddMate("gunner", {0, 100, 0}), &down = AddMate("down", {0, 200, 0});
+	const WeaponNode &rifle = *player.GetPrimaryWeapon(), &gun = Arm(gunner, "rifle_m249");
+	down.SetHealthLevel(-10);
+	player.LoadStartingAmmoClips(0, 1, 0, 9, 0, true);
+	EXPECT_EQ(player.GetAmmunition().Get(AMMO_SMOKE_GRENADE), 2); // not lowered
+
+	player.RefillHalvecAmmo();
+	EXPECT_EQ(player.GetAmmunition().Get(rifle.GetAmmoType()), (3 + 4) * GetClipSize(rifle));
+	EXPECT_EQ(player.GetAmmunition().Get(AMMO_FRAG_GRENADE), 10);
+	EXPECT_EQ(player.GetAmmunition().Get(AMMO_SMOKE_GRENADE), 4);
+	EXPECT_EQ(gunner.GetAmmunition().Get(AMMO_M249), (3 + 2) * GetClipSize(gun));
+	EXPECT_EQ(gunner.GetAmmunition().Get(AMMO_FRAG_GRENADE), 0);
+	EXPECT_FALSE(down.HasAmmo());
+}
+
+TEST_F(Arms, AWeaponWhoseAmmunitionIsUnknownHasNoRounds)
+{
+	PutAsset("wpn", "rifle_m16", "[mode]\nammotype peas\nrateoffire 0.1\n");
+	Man &player = AddArmedPlayer();
+	Hold(player, COMMAND_ATTACK, 0.2f);
+	Do(player, COMMAND_RELOAD);
+	player.FinishReload();
+	player.RefillHalvecAmmo();
+	player.PickUpWeapon(*Make("rifle_m16"));
+	EXPECT_FALSE(player.GetPrimaryWeapon()->HasAmmo());
+}
+
+// ---- Firing
+
+TEST_F(Arms, TheBulletGoesWhereTheReticleIsNearAndFar)
+{
+	Man &player = AddArmedPlayer();
+	for (const float metres : {2.0f, 100.0f})
+		for (const BodyCommand stance : {COMMAND_STAND, COMMAND_CROUCH, COMMAND_PRONE})
+		{
+			SCOPED_TRACE(metres);
+			player.SetPos({-2000, 0, player.GetPos().z});
+			Do(player, stance);
+			auto &target = Add<Target>("target", {-2000 + metres * UNITS_PER_METRE, 0, 0});
+			target.SetBSRadius(100);
+			target.SetVisible(true);
+			AimAt(player, target.GetPos() + KRVECTOR3{0, 20, 50});
+			const auto [eye, way] = GetView().GetVectorFromScreenPoint(0.5f, 0.5f);
+			const KRVECTOR3 underReticle = eye + way * ((target.GetPos().x - eye.x) / way.x);
+
+			Hold(player, COMMAND_ATTACK, 0);
+			Run(0.5f);
+			ASSERT_TRUE(target.hit);
+			EXPECT_NEAR(target.hit->y, underReticle.y, 0.1f);
+			EXPECT_NEAR(target.hit->z, underReticle.z, metres > 2 ? 6 : 0.2f); // it drops a hand's breadth at most
+			delete &target;
+		}
+}
+
+TEST_F(Arms, ABrainsShotsStrayInAConeThatRecoilWidens)
+{
+	Man &man = AddEnemy("man");
+	Arm(man, "rifle_ak74");
+	gAIManager->SetActive(false);
+	gAIManager->CreateAIForCharacter(man);
+	Settle(man);
+	Run(3);
+	const float accuracy = man.GetAccuracy().m_fAccuracy;
+	ASSERT_EQ(accuracy, man.GetAccuracy().m_fMaxWeaponAccuracy);
+	ASSERT_LT(accuracy, 1);
+
+	const auto findWidest = [&](bool recoil)
+	{
+		float widest = 0;
+		for (int shots = 0; shots < 300; ++shots)
+		{
+			FireData shot;
+			man.GetFiringData(shot, recoil);
+			widest = std::max(widest, Degrees(std::acos(Dot(Normalized(shot.vVelocity), man.GetLookDirection()))));
+		}
+		return widest;
+	};
+	EXPECT_NEAR(findWidest(false), 9 * (1 - accuracy), 0.2f);
+	EXPECT_NEAR(findWidest(true), 9 * (1 - accuracy * 0.3f * 0.3f), 0.3f);
+	Run(3);
+	EXPECT_EQ(man.GetAccuracy().m_fRecoilAccuracy, 1);
+}
+
+TEST_F(Arms, MovingSpoilsHisAccuracyAndAStanceSteadiesIt)
+{
+	Man &player = AddArmedPlayer();
+	const CharacterTuning &tuning = Man::GetTuning();
+	const float best = player.GetEquippedWeapon()->GetMode().fPlayerMaxAccuracy;
+	const auto expectAfterAWhile = [&](BodyCommand command, float accuracy)
+	{
+		player.ExecuteCommand(command);
+		Run(3);
+		EXPECT_FLOAT_EQ(player.GetAccuracy().m_fAccuracy, std::min(accuracy, 1.0f));
+	};
+	expectAfterAWhile(COMMAND_CROUCH, best + tuning.fCrouchAccuracyBonus);
+	expectAfterAWhile(COMMAND_STAND, best);
+	expectAfterAWhile(COMMAND_MOVE_FORWARD, tuning.fAccuracyMovementCap);
+
+	ShootingAccuracy turner{.m_fAccuracy = 1, .m_fAccuracyLastYaw = 350};
+	turner.NoteView(10, -5, 0.01f);
+	EXPECT_NEAR(turner.m_fAccuracy, 1 - 0.01f * (20 + 5), 1e-5f);
+}
+
+TEST_F(Arms, AGrenadeLeavesOnceHoweverItIsThrownAndHeGoesBackToHisGun)
+{
+	Man &player = AddArmedPlayer();
+	player.BeAGod(true);
+	player.GetAmmunition().Set(AMMO_FRAG_GRENADE, 4);
+	const auto expectOneGrenade = [&](const WeaponNode *gunAfterwards)
+	{
+		const int32_t before = player.CountGrenades(SLOT_FRAG);
+		EXPECT_TRUE(RunUntil([&] { return FindProjectile() != nullptr; }, 3));
+		Run(0.3f);
+		const float height = FindProjectile() ? FindProjectile()->GetPos().z : 0;
+		Settle(player);
+		ExpectToHold(player, gunAfterwards);
+		EXPECT_EQ(player.CountGrenades(SLOT_FRAG), before - 1);
+		EXPECT_TRUE(RunUntil([&] { return !FindProjectile(); }, 10));
+		return height;
+	};
+
+	Do(player, COMMAND_EQUIP_FRAG);
+	Hold(player, COMMAND_ATTACK, 0); // a tap
+	const float thrown = expectOneGrenade(player.GetPrimaryWeapon());
+
+	for (int rolls = 0; rolls < 2; ++rolls)
+	{
+		player.ExecuteCommand(COMMAND_ROLL_FRAG);
+		EXPECT_LT(expectOneGrenade(player.GetPrimaryWeapon()), thrown - 20);
+	}
+
+	for (int throws = 0; throws < 2; ++throws)
+	{
+		Do(player, COMMAND_EQUIP_ALT_RIFLE_ONLY);
+		Do(player, COMMAND_EQUIP_FRAG);
+		Do(player, COMMAND_EQUIP_FRAG); // underhand
+		EXPECT_EQ(player.GetAnimState().GetState(), STATE_GRENADE_ALT_IDLE);
+		Hold(player, COMMAND_ATTACK, 2);
+		EXPECT_EQ(FindProjectile(), nullptr); // while he holds it
+		expectOneGrenade(player.GetSecondaryWeapon());
+	}
+	EXPECT_FALSE(player.HasFragGrenades());
+	EXPECT_FALSE(player.StartEquipFragGrenade());
+}
+
+TEST_F(Arms, HeCarriesHisGearIntoTheNextMap)
+{
+	Man &player = AddArmedPlayer("rifle_m203");
+	player.GetPrimaryWeapon()->SetRoundsInClip(0, 7);
+	Do(player, COMMAND_EQUIP_LAUNCHER);
+	CarriedGear gear = player.GetCarriedGear();
+	EXPECT_EQ(gear.guns[0].name, "rifle_m203");
+	EXPECT_EQ(gear.guns[0].rounds, (std::array{7, 1}));
+	EXPECT_EQ(gear.grenades, (std::array{3, 3}));
+	EXPECT_EQ(gear.fireMode, 1);
+
+	Do(player, COMMAND_EQUIP_ALT_RIFLE);
+	Do(player, COMMAND_EQUIP_SMOKE);
+	gear = player.GetCarriedGear();
+	EXPECT_EQ(gear.slotInHand, CarriedGear::SMOKE);
+	EXPECT_EQ(gear.lastGun, CarriedGear::SECONDARY);
+}
