@@ -49,6 +49,15 @@ Wave Coughing(int times)
 	return coughing;
 }
 
+// The air that a blow drives out of him who strikes it
+Wave Grunt()
+{
+	constexpr float LENGTH = 0.22f;
+	Wave voice = Saw(LENGTH, [](float t) { return 135 - 190 * t; });
+	Add(voice, Noise(LENGTH), 0, 0.4f);
+	return Fade(ThroughMouth(voice, 1.25f), 0.02f, 0.12f);
+}
+
 Wave Sniff()
 {
 	Wave sniff = Fade(BandPass(Noise(0.12f), 3400, 3), 0.08f, 0.02f);
@@ -105,6 +114,7 @@ void AddPeople(SoundBank &bank)
 	bank.Add(near("ch_fx_breathingafraid"), Panting(4, 0.5f, 0), 0.25f);
 	bank.Add(near("ch_fx_3breathinwinded"), Panting(3, 0.85f, 0.05f), 0.3f);
 	bank.Add(near("ch_fx_badhealth"), Panting(2, 1.3f, 0.3f), 0.35f);
+	bank.Add(near("Male_Effort_Grunt"), Grunt(), 0.4f);
 	bank.Add(near("fa_sniff"), Sniff(), 0.2f);
 	bank.Add(near("fa_cough"), Coughing(2), 0.45f);
 	bank.Add(near("fa_hack"), Coughing(4), 0.5f);
