@@ -147,7 +147,7 @@ void SkinnedCharacterNode::BeginEquip(WeaponNode &weapon, int32_t fireMode)
 	}
 	m_Weapons.m_pEquippedWeapon = &weapon;
 	m_Weapons.m_bWeaponReady = false;
-	m_Attack.m_bReloadRequested = false; // that was for the old one
+	m_Attack.ForgetPlans();
 	weapon.ForceFPMuzzleFlash(false);
 	SelectFireMode(weapon, fireMode);
 }
@@ -231,6 +231,7 @@ void SkinnedCharacterNode::ForceEquippedWeaponSlotNumber(int32_t slot)
 	if (weapon == GetEquippedWeapon())
 		return;
 	m_Weapons.m_pEquippedWeapon = weapon;
+	m_Attack.ForgetPlans();
 	if (weapon->GetWeaponCode() == WEAPON_M203)
 		weapon->SetFireMode(slot == FORCE_LAUNCHER ? LAUNCHER_MODE : 0);
 	DoInputAnimStateDesired(GetPostureFor(*weapon));

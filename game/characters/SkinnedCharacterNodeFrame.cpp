@@ -278,7 +278,8 @@ void SkinnedCharacterNode::TakeUpLastWeapon()
 void SkinnedCharacterNode::KeepPlayerArmed()
 {
 	const WeaponNode *primary = GetPrimaryWeapon();
-	if (!IsPlayer() || m_AnimState.IsValidForHalvecs() || !primary)
+	const bool rolling = m_Attack.m_bGrenadeRolled && m_AnimState.IsTransitioning(); // for which he puts his gun away
+	if (!IsPlayer() || m_AnimState.IsValidForHalvecs() || rolling || !primary)
 		return;
 	const WeaponNode *held = std::exchange(m_Weapons.m_pEquippedWeapon, nullptr).Get();
 	if (held == primary && primary->GetWeaponCode() == WEAPON_M203 && primary->GetFireMode() == 1)

@@ -270,7 +270,7 @@ void SkinnedCharacterNode::InputMeleeAttack(float pressed)
 // He puts his weapon away; the frame then has him roll the grenade.
 void SkinnedCharacterNode::InputRollFragGrenade()
 {
-	if (GetCarrier() || !CanEquip() || m_AnimState.IsProne() || !GetFragGrenade() ||
+	if (GetCarrier() || !CanEquip() || m_AnimState.IsProne() || !HasFragGrenades() ||
 	    GetEquippedWeapon() == GetFragGrenade())
 		return;
 	m_Weapons.m_pLastWeapon = GetFragGrenade();

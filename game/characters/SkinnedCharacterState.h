@@ -215,6 +215,8 @@ struct SpareAmmunition
 
 struct AttackState
 {
+	void ForgetPlans() { m_bReloadRequested = m_bGrenadeThrown = m_bGrenadeRolled = false; } // for another weapon
+
 	KRAbsoluteTime m_tLastShot;
 	int32_t m_nMuzzleFlashFrames = 0;
 	bool m_bAttackStarted = false; // he attacks again when the weapon is ready

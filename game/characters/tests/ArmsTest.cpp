@@ -364,11 +364,17 @@ TEST_F(Arms, AGrenadeLeavesOnceHoweverItIsThrownAndHeGoesBackToHisGun)
 	Hold(player, COMMAND_ATTACK, 0); // a tap
 	const float thrown = expectOneGrenade(player.GetPrimaryWeapon());
 
+	float rolled = 0;
 	for (int rolls = 0; rolls < 2; ++rolls)
 	{
 		player.ExecuteCommand(COMMAND_ROLL_FRAG);
-		EXPECT_LT(expectOneGrenade(player.GetPrimaryWeapon()), thrown - 20);
+		rolled = expectOneGrenade(player.GetPrimaryWeapon());
+		EXPECT_LT(rolled, thrown - 20);
 	}
+
+	player.ExecuteCommand(COMMAND_ROLL_FRAG);
+	Do(player, COMMAND_EQUIP_ALT_RIFLE); // he changes his mind
+	EXPECT_EQ(FindProjectile(), nullptr);
 
 	for (int throws = 0; throws < 2; ++throws)
 	{
@@ -378,7 +384,7 @@ TEST_F(Arms, AGrenadeLeavesOnceHoweverItIsThrownAndHeGoesBackToHisGun)
 		EXPECT_EQ(player.GetAnimState().GetState(), STATE_GRENADE_ALT_IDLE);
 		Hold(player, COMMAND_ATTACK, 2);
 		EXPECT_EQ(FindProjectile(), nullptr); // while he holds it
-		expectOneGrenade(player.GetSecondaryWeapon());
+		EXPECT_GT(expectOneGrenade(player.GetSecondaryWeapon()), rolled + 10);
 	}
 	EXPECT_FALSE(player.HasFragGrenades());
 	EXPECT_FALSE(player.StartEquipFragGrenade());

@@ -20,6 +20,7 @@ struct Wounds : CombatScene
 	Wounds()
 	{
 		PutAsset("amm", "m16rounds", "damage 10\nfpdamage 12\nclipammo 30\n");
+		gGameData->SetSingleSceneMission("field");
 		Add<CheckpointNode>("checkpoint1", {3000, 3000, 0}); // without one, no map can be lost
 		gGameData->GoToCheckpoint(1);
 		Run(2); // nobody has spoken lately
