@@ -53,6 +53,12 @@ ANIMATION_STATE GetPostureFor(const WeaponNode &weapon)
 	}
 }
 
+// He may have chosen one and still be putting his gun away.
+bool IsHoldingGrenade(const AnimStateCharacter &posture)
+{
+	return posture.GetState() == STATE_GRENADE_IDLE || posture.GetState() == STATE_GRENADE_ALT_IDLE;
+}
+
 bool IsUsableLying(const WeaponNode &weapon)
 {
 	return !weapon.IsGrenade() && weapon.GetWeaponCode() != WEAPON_RPG;
@@ -119,11 +125,10 @@ bool SkinnedCharacterNode::StartEquipGrenade(WeaponSlot slot)
 		CycleRateOfFire();
 		return true;
 	}
-	const bool afterGrenade = before && before->IsGrenade();
-	if (!afterGrenade)
+	if (!before || !before->IsGrenade())
 		m_Weapons.m_pWeaponToReequip = before ? before : GetPrimaryWeapon();
 	BeginEquip(*grenade, 0);
-	DoInputAnimStateDesired(afterGrenade && grenade != before ? REQUEST_FRESH_WEAPON : STATE_GRENADE_IDLE);
+	DoInputAnimStateDesired(IsHoldingGrenade(m_AnimState) ? REQUEST_FRESH_WEAPON : STATE_GRENADE_IDLE);
 	return true;
 }
 
@@ -181,6 +186,8 @@ void SkinnedCharacterNode::CycleRateOfFire()
 		return;
 	if (!weapon->IsGrenade())
 		return weapon->CycleRateOfFire();
+	if (!IsHoldingGrenade(m_AnimState) || m_AnimState.IsTransitioning()) // his grip could not follow
+		return;
 	SelectFireMode(*weapon, weapon->GetFireMode() + 1);
 	DoInputAnimStateDesired(weapon->GetFireMode() == UNDERHAND_MODE ? REQUEST_UNDERHAND : REQUEST_OVERHAND);
 }

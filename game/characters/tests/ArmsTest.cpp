@@ -1,4 +1,4 @@
-#include "engine/scene/cameras/BaseCameraNode.h"
+#include "engine/foundation/Random.h"
 #include "game/characters/tests/CombatScene.h"
 #include "game/weapons/projectiles/AmmunitionNode.h"
 
@@ -85,6 +85,43 @@ TEST_F(Arms, FromEveryWeaponHeReachesEveryOtherSlow)
 			ExpectToHold(man, man.GetPrimaryWeapon());
 			delete &man;
 		}
+}
+
+TEST_F(Arms, HoweverHeFumblesHisPostureEndsUpWithTheWeaponThatHeChoseSlow)
+{
+	constexpr BodyCommand COMMANDS[] = {COMMAND_EQUIP_RIFLE, COMMAND_EQUIP_ALT_RIFLE, COMMAND_EQUIP_LAUNCHER,
+	                                    COMMAND_EQUIP_FRAG,  COMMAND_EQUIP_SMOKE,     COMMAND_QUICK_SWITCH,
+	                                    COMMAND_RELOAD,      COMMAND_ATTACK,          COMMAND_ATTACK,
+	                                    COMMAND_MELEE,       COMMAND_ROLL_FRAG,       COMMAND_CYCLE_ROF,
+	                                    COMMAND_SPRINT,      COMMAND_MOVE_FORWARD,    COMMAND_PRONE,
+	                                    COMMAND_STAND,       COMMAND_ZOOM_TOGGLE};
+	for (uint32_t seed = 0; seed < 100 && !HasFailure(); ++seed)
+	{
+		SCOPED_TRACE(seed);
+		KRSeedRand(seed);
+		app.InitTeams();
+		Man &player = AddArmedPlayer(seed % 2 ? "rifle_m203" : "rifle_m590");
+		player.BeAGod(true);
+		for (int i = 0; i < 10; ++i)
+		{
+			const BodyCommand command = COMMANDS[KRRand() % std::size(COMMANDS)];
+			player.ExecuteCommand(command, KRRand() % 3 ? PRESSED : RELEASED);
+			Run(RandomBetween(0, 0.6f));
+		}
+		for (const BodyCommand command : {COMMAND_SPRINT, COMMAND_MOVE_FORWARD, COMMAND_ATTACK})
+			player.ExecuteCommand(command, RELEASED);
+		Run(0.5f);
+		Settle(player);
+
+		const WeaponNode *weapon = player.GetEquippedWeapon();
+		ASSERT_NE(weapon, nullptr);
+		ExpectToHold(player, weapon);
+		const ANIMATION_STATE state = player.GetAnimState().GetState();
+		EXPECT_EQ(state == STATE_GRENADE_IDLE || state == STATE_GRENADE_ALT_IDLE, weapon->IsGrenade());
+		EXPECT_EQ(state == STATE_GRENADE_ALT_IDLE || state == STATE_M203_IDLE || state == STATE_M203_PRONE,
+		          weapon->GetFireMode() == 1);
+		delete &player;
+	}
 }
 
 TEST_F(Arms, TheQuickSwitchPassesOverWhatHeCannotTakeUp)
@@ -352,24 +389,22 @@ TEST_F(Arms, AGrenadeLeavesOnceHoweverItIsThrownAndHeGoesBackToHisGun)
 		const int32_t before = player.CountGrenades(SLOT_FRAG);
 		EXPECT_TRUE(RunUntil([&] { return FindProjectile() != nullptr; }, 3));
 		Run(0.3f);
-		const float height = FindProjectile() ? FindProjectile()->GetPos().z : 0;
+		const float distance = FindProjectile() ? FindProjectile()->GetPos().x : 0;
 		Settle(player);
 		ExpectToHold(player, gunAfterwards);
 		EXPECT_EQ(player.CountGrenades(SLOT_FRAG), before - 1);
 		EXPECT_TRUE(RunUntil([&] { return !FindProjectile(); }, 10));
-		return height;
+		return distance;
 	};
 
 	Do(player, COMMAND_EQUIP_FRAG);
 	Hold(player, COMMAND_ATTACK, 0); // a tap
 	const float thrown = expectOneGrenade(player.GetPrimaryWeapon());
 
-	float rolled = 0;
 	for (int rolls = 0; rolls < 2; ++rolls)
 	{
 		player.ExecuteCommand(COMMAND_ROLL_FRAG);
-		rolled = expectOneGrenade(player.GetPrimaryWeapon());
-		EXPECT_LT(rolled, thrown - 20);
+		EXPECT_LT(expectOneGrenade(player.GetPrimaryWeapon()), 0.7f * thrown);
 	}
 
 	player.ExecuteCommand(COMMAND_ROLL_FRAG);
@@ -384,7 +419,7 @@ TEST_F(Arms, AGrenadeLeavesOnceHoweverItIsThrownAndHeGoesBackToHisGun)
 		EXPECT_EQ(player.GetAnimState().GetState(), STATE_GRENADE_ALT_IDLE);
 		Hold(player, COMMAND_ATTACK, 2);
 		EXPECT_EQ(FindProjectile(), nullptr); // while he holds it
-		EXPECT_GT(expectOneGrenade(player.GetSecondaryWeapon()), rolled + 10);
+		EXPECT_LT(expectOneGrenade(player.GetSecondaryWeapon()), 0.7f * thrown);
 	}
 	EXPECT_FALSE(player.HasFragGrenades());
 	EXPECT_FALSE(player.StartEquipFragGrenade());

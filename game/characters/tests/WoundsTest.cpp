@@ -20,7 +20,7 @@ struct Wounds : CombatScene
 	Wounds()
 	{
 		PutAsset("amm", "m16rounds", "damage 10\nfpdamage 12\nclipammo 30\n");
-		gGameData->SetSingleSceneMission("field");
+		gGameData->InitNewGame(CAMPAIGN_NAME);
 		Add<CheckpointNode>("checkpoint1", {3000, 3000, 0}); // without one, no map can be lost
 		gGameData->GoToCheckpoint(1);
 		Run(2); // nobody has spoken lately
