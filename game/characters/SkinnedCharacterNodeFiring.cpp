@@ -149,6 +149,7 @@ void SkinnedCharacterNode::AttackPrimary()
 		m_Attack.m_nMuzzleFlashFrames = MUZZLE_FLASH_FRAMES;
 		weapon->Fire();
 	}
+	MakeTrackable();
 }
 
 void SkinnedCharacterNode::ThrowGrenade(WeaponNode &grenade)

@@ -273,6 +273,8 @@ void SkinnedCharacterNode::InputRollFragGrenade()
 	if (GetCarrier() || !CanEquip() || m_AnimState.IsProne() || !HasFragGrenades() ||
 	    GetEquippedWeapon() == GetFragGrenade())
 		return;
+	if (WeaponNode *weapon = GetEquippedWeapon()) // the release of the trigger would not reach it
+		weapon->CeaseFire();
 	m_Weapons.m_pLastWeapon = GetFragGrenade();
 	m_Attack.m_bGrenadeThrown = m_Attack.m_bGrenadeRolled = true;
 	DoInputAnimStateDesired(REQUEST_PUT_AWAY);

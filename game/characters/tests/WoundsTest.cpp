@@ -1,5 +1,6 @@
 #include "engine/audio/KRAudioManager.h"
 #include "engine/collision/CharacterOBB.h"
+#include "engine/foundation/Random.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/script/TimeManager.h"
@@ -20,7 +21,9 @@ struct Wounds : CombatScene
 	Wounds()
 	{
 		PutAsset("amm", "m16rounds", "damage 10\nfpdamage 12\nclipammo 30\n");
-		gGameData->InitNewGame(CAMPAIGN_NAME);
+		gGameData->InitNewGame(CAMPAIGN_NAME); // for its roster and its scores
+		app.RequestMode(app.GetAppMode());
+		KRSeedRand(1);
 		Add<CheckpointNode>("checkpoint1", {3000, 3000, 0}); // without one, no map can be lost
 		gGameData->GoToCheckpoint(1);
 		Run(2); // nobody has spoken lately
@@ -301,7 +304,6 @@ TEST_F(Wounds, AMateLiesWoundedAndTheSecondLosesTheMap)
 	AddPlayer();
 	Man &first = AddMate("first", {0, 100, 0}), &second = AddMate("second", {0, 200, 0});
 	AddMate("third", {0, 300, 0});
-	gGameData->GetPlatoon().ChooseTeam();
 	const PlatoonMember &listed = *gGameData->GetHalvecFromPlatoon(first.GetTeamMember());
 
 	first.SetHealthLevel(-5);
