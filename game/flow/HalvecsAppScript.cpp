@@ -335,6 +335,7 @@ std::optional<int32_t> HalvecsApp::RunLevelWord(const char *word, Arguments give
 	    {"disable", ANY, NO_EFFECT},
 	    {"obsv", Exactly(1), [](auto &app, Arguments) { app.UpdateHUD(); }},
 	    {"fovdefault", ONE, CALL<SetDefaultFOV>},
+	    {"mortar", Exactly(1), [](auto &app, Arguments in) { app.DropMortars(FindHandler<Node>(in.Text(0))); }},
 	};
 	if (FourCC(word) != FourCC("lights"))
 		return RunWord(WORDS, *this, word, given);
