@@ -5,6 +5,7 @@
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/cameras/CameraManager.h"
 #include "engine/scene/cameras/ViewPortField.h"
+#include "engine/scene/level/Environment.h"
 #include "engine/script/TimeManager.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/weapons/WeaponFamily.h"
@@ -200,7 +201,14 @@ void WeaponNode::SetVisible(bool visible, bool)
 
 void WeaponNode::Render(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time)
 {
-	if (const SkinnedCharacterNode *character = GetCharacter(); !character || !IsSeenThroughEyesOf(*character))
+	if (gdwFrameCount ==
+	    0) // the level is drawn once unseen: with the flash, the first shot need not wait for the driver
+	{
+		SetMuzzleFlashVisible(true);
+		RenderThirdPersonGeometry(camera, pass, time);
+		SetMuzzleFlashVisible(false);
+	}
+	else if (const SkinnedCharacterNode *character = GetCharacter(); !character || !IsSeenThroughEyesOf(*character))
 		RenderThirdPersonGeometry(camera, pass, time);
 }
 

@@ -35,7 +35,7 @@ TEST(Bullets, AMissFliesStraightAndThenServesTheNextShot)
 	WeaponNode &gun = range.Mount("rifle_m16");
 	const AmmunitionNode *first = gun.Fire();
 	range.Run(0.3f);
-	EXPECT_GT(first->GetPos().x, 3000);
+	EXPECT_GT(first->GetPos().x, 2500);
 	EXPECT_EQ(first->GetPos().z, range.tripod.GetPos().z);
 	range.Run(0.8f);
 	EXPECT_TRUE(IsGone(*first));

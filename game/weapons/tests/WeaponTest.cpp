@@ -196,7 +196,7 @@ TEST(Weapons, ASoldierFiresAsFastAtThirtyFramesAsAtSixty)
 TEST(Weapons, EverySecondRoundIsATracerAndAShellIsEightPellets)
 {
 	FiringRange range;
-	WeaponNode &rifle = range.Mount("rifle_m16");
+	WeaponNode &rifle = range.Mount("rifle_ak74");
 	for (const bool traces : {false, true, false, true})
 		EXPECT_EQ(rifle.Fire()->GetMultiMesh() != nullptr, traces);
 	range.Run(1.1f);
