@@ -95,7 +95,10 @@ void SkinnedCharacterNode::KeepStateWithLadder()
 	else if (m_pLadderPending)
 		FinishUnequip();
 	else if (!m_pLadder)
+	{
+		SetFloating(false);
 		DoInputAnimStateDesired(REQUEST_PUT_AWAY);
+	}
 }
 
 // Only an animation's event puts a weapon into his hand. There is none when that animation was cut short, or when the

@@ -426,10 +426,10 @@ struct FirstPersonView
 	KRVECTOR3 m_vStandEyeOffset = {0, 0, 62};
 	KRVECTOR3 m_vCrouchEyeOffset = {0, 0, 43.21f};
 	KRVECTOR3 m_vProneEyeOffset = {0, 0, 12};
-	KRVECTOR3 m_vStandLeanRightOffset = {14.5f, -2, 55.81f};
-	KRVECTOR3 m_vStandLeanLeftOffset = {-19.84f, -7, 54.1f};
-	KRVECTOR3 m_vCrouchLeanRightOffset = {18, 1, 32.21f};
-	KRVECTOR3 m_vCrouchLeanLeftOffset = {-17, -4, 27.21f};
+	KRVECTOR3 m_vStandLeanRightOffset = {-14.5f, -2, 55.81f}; // his right is -X
+	KRVECTOR3 m_vStandLeanLeftOffset = {19.84f, -7, 54.1f};
+	KRVECTOR3 m_vCrouchLeanRightOffset = {-18, 1, 32.21f};
+	KRVECTOR3 m_vCrouchLeanLeftOffset = {17, -4, 27.21f};
 
 	float m_fCameraBoneFollow = 0.5f; // the share of the drift that moves the eye
 	float m_fFirstPersonBob = 0.05f;  // and the arms

@@ -10,6 +10,7 @@
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponNode.h"
+#include "platform/wii/WiimoteDevice.h"
 #include "tests/SoldierScene.h"
 
 namespace
@@ -217,4 +218,54 @@ TEST(DamageTilt, TakesAsLongAtAnyFrameRate)
 		while (++frames < 1000 && tilt.m_fDamageTiltAngle > 0);
 		EXPECT_NEAR(static_cast<float>(frames) / rate, 0.28f, 0.03f);
 	}
+}
+
+TEST_F(CharacterLife, LeaningCarriesHisEyeAndWhatHeLooksAtPastACorner)
+{
+	AddWall({40, -5, 0}, {50, 100, 100});
+	AddWall({300, -100, 0}, {310, 100, 100});
+	SkinnedCharacterNode &player = AddPlayer();
+	Arm(player, "rifle_m16");
+	Run(1);
+	EXPECT_NEAR(player.GetLookAtPoint().value().vPoint.x, 40, 0.1f);
+	player.ExecuteCommand(COMMAND_LEAN_RIGHT);
+	Run(1);
+	EXPECT_LT(Distance(player.GetFirstPersonCameraPos(), {2, -14.5f, 55.81f}), 0.5f);
+	EXPECT_LT(Distance(player.GetFirstPersonCameraPos(), player.GetHeadPos()), 8);
+	EXPECT_NEAR(player.GetLookAtPoint().value().vPoint.x, 300, 0.1f);
+	player.ExecuteCommand(COMMAND_LEAN_RIGHT, RELEASED);
+	Run(1);
+	EXPECT_NEAR(player.GetFirstPersonCameraPos().y, 0, 0.1f);
+}
+
+TEST_F(CharacterLife, GogglesGoWithSightsButNotWithAScope)
+{
+	for (const auto &[type, scope] : {std::pair("rifle_m16", false), {"rifle_svd", true}})
+	{
+		SCOPED_TRACE(type);
+		SkinnedCharacterNode &player = AddPlayer();
+		const WeaponNode &weapon = Arm(player, type);
+		player.SetNightVision(true);
+		Run(1);
+		player.InputToggleNightVision();
+		player.Zoom(true);
+		EXPECT_TRUE(player.IsZoomed());
+		EXPECT_EQ(weapon.IsSighted(), !scope);
+		EXPECT_EQ(player.IsNightVisionOn(), !scope);
+		player.InputToggleNightVision();
+		EXPECT_EQ(player.IsZoomed(), !scope);
+		delete &player;
+	}
+}
+
+TEST_F(CharacterLife, TheSecondPlayersManRidesAlongUntouchable)
+{
+	SkinnedCharacterNode &player = AddPlayer();
+	SkinnedCharacterNode &mate = AddCharacter("holt_0", "holt", NO_TEAM, {0, 500, 0});
+	mate.SetTeam(PLAYER_TEAM, 3);
+	gWiimoteDevice->m_bSecondJoined = true;
+	Hold(player, COMMAND_MOVE_FORWARD, 1);
+	EXPECT_GT(player.GetPos().x, 50);
+	EXPECT_LT(Distance(mate.GetPos(), player.GetPos()), 3);
+	EXPECT_FALSE(mate.HasPhysics() || mate.HasFlag(NODE_ANSWERS_SWEEPS));
 }

@@ -2,7 +2,10 @@
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/nodes/LadderNode.h"
+#include "game/ai/AIManager.h"
+#include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
+#include "game/characters/RoadFollowing.h"
 #include "tests/Damage.h"
 #include "tests/SoldierScene.h"
 
@@ -275,4 +278,47 @@ TEST_F(Walking, RunningAboutTheMapsHeNeitherSticksNorFallsThroughSlow)
 			ASSERT_GT(FeetOf(player).z, -1) << map << " " << from.x << " " << from.y;
 		}
 	}
+}
+
+TEST_F(Walking, ALadderThatVanishesLetsHimFall)
+{
+	auto &ladder = Add<LadderNode>("ladder");
+	ladder.SetHeight(400);
+	SkinnedCharacterNode &player = AddPlayer();
+	ASSERT_TRUE(player.StartGetOnLadder("ladder"));
+	Hold(player, COMMAND_MOVE_FORWARD, 2);
+	ASSERT_GT(FeetOf(player).z, 60);
+	delete &ladder;
+	Run(1);
+	EXPECT_NEAR(FeetOf(player).z, 0, 0.01f);
+	EXPECT_FALSE(player.GetAnimState().IsClimbing());
+}
+
+TEST_F(Walking, LeavingAnIntersectionByARoadTheSquadFormsAColumnOnTheLeadersSide)
+{
+	SkinnedCharacterNode &player = Enter("yard", Metres(10, 3, 0));
+	const RoadFollowing &road = player.GetRoadFollowing();
+	ASSERT_TRUE(road.m_bInIntersection);
+	for (const float x : {9.2f, 10.8f})
+	{
+		ASSERT_TRUE(WalkTo(player, Metres(x, x, 0)));
+		EXPECT_EQ(player.GetTeam()->GetFormationTactic(), TACTIC_COLUMN);
+		EXPECT_LT(Distance(road.m_roadPosition.position, FeetOf(player)), 20);
+		EXPECT_GT(Distance(road.m_roadPositionAhead.position, FeetOf(player)), 60);
+	}
+	ASSERT_TRUE(WalkTo(player, Metres(10, 3, 0)));
+	ASSERT_TRUE(WalkTo(player, Metres(15, 3, 0))); // by a side without a road
+	EXPECT_NE(player.GetTeam()->GetFormationTactic(), TACTIC_COLUMN);
+}
+
+TEST_F(Walking, AnOrderToADoorSendsTheSquadThroughIt)
+{
+	SkinnedCharacterNode &player = Enter("yard", Metres(9, 15.5f, 0));
+	HalvecsAI &mate = *gAIManager->CreateAIForCharacter(AddCharacter("holt_0", "holt", PLAYER_TEAM, Metres(9, 10, 0)));
+	gAIManager->SetActive(false);
+	mate.ForceTactic(TACTIC_CLOSED_FORMATION);
+	TurnTo(player, Metres(6, 15.5f, 0));
+	Step();
+	player.GiveOrderGoTo();
+	EXPECT_EQ(mate.GetOrderScene(), GetLevel().GetScene("yard_house"));
 }
