@@ -3,6 +3,7 @@
 #include "engine/foundation/KRMath.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/TeamMembers.h"
+#include "game/tactics/squad/TacticTakeDown.h"
 
 int32_t Team::GetLeadersSide() const
 {
@@ -52,7 +53,17 @@ int32_t Team::GetTakeDownLeaderStackPoint() const
 
 bool Team::GetTakeDownPointStacked() const
 {
-	return !m_TakeDown.pDoorway || !GetMember(0) || GetTakeDownLeaderStackPoint() == 0;
+	if (!m_TakeDown.pDoorway || !GetMember(0) || GetTakeDownLeaderStackPoint() == 0)
+		return true;
+	for (const SkinnedCharacterNode *mate : GetMembers())
+	{
+		if (GetTacticOf(*mate) != TACTIC_TAKE_DOWN)
+			continue;
+		if (const auto *tactic = static_cast<TacticTakeDown *>(mate->GetAI()->GetTactic());
+		    tactic->GetStackPoint() == 0)
+			return tactic->IsStacked();
+	}
+	return true;
 }
 
 void Team::TakedownStackerArrives()

@@ -4,8 +4,11 @@
 #include "engine/files/Chunks.h"
 #include "engine/foundation/Complaint.h"
 #include "engine/physics/ProximityManager.h"
+#include "engine/script/Commander.h"
 #include "engine/script/Words.h"
 #include "game/ai/AIManager.h"
+#include "game/ai/squads/Team.h"
+#include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
 
 namespace
@@ -70,6 +73,11 @@ CheckpointNode::Condition CheckpointNode::CheckConditions()
 		return ENEMIES_LEFT;
 	if (!m_Test.Passes())
 		return VARIABLE_UNMET;
+	if (m_bFinal && gHalvecsApp->GetLocalTeam().HasCasualty())
+	{
+		gCommander->AddEvent("focus.imco()");
+		return NEEDS_CORPSMAN;
+	}
 	return SATISFIED;
 }
 

@@ -7,6 +7,9 @@
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/CheckpointNode.h"
 #include "game/flow/campaign/Dossier.h"
@@ -18,6 +21,7 @@ constexpr float MESSAGE_SECONDS = 3, HINT_SECONDS = 10;
 constexpr uint32_t MESSAGE_PRIORITY = 2;
 constexpr uint32_t LAST_WORDS_MILLISECONDS = 6000; // between the last checkpoint of a level and its report
 constexpr uint32_t OFFICER_ANSWERS_MILLISECONDS = 1700;
+constexpr int32_t SMALLEST_SQUAD = 3;
 
 void PostMessage(const char *text)
 {
@@ -59,13 +63,16 @@ void GameData::CheckpointConditions(bool entered)
 void GameData::AnnounceEndOfLevel()
 {
 	gCommander->AddEvent("game.check()", LAST_WORDS_MILLISECONDS);
+	if (SkinnedCharacterNode *player = gHalvecsApp->GetLocalPlayer())
+		player->ExecuteCommand(COMMAND_SPEAK, IsEndOfMission() ? "mission_mission" : "level_oscarmike");
 	if (IsEndOfMission())
 		gCommander->AddEvent("audio.coradio(co, gpf_mission)", OFFICER_ANSWERS_MILLISECONDS);
 }
 
 void GameData::AdvanceCheckpoint()
 {
-	if (m_bMapFailed)
+	Team &squad = gHalvecsApp->GetLocalTeam();
+	if (m_bMapFailed || (squad.GetMemberCount() > 0 && squad.GetNumMembersConscious() < SMALLEST_SQUAD))
 		return;
 	gTimeManager->Stop(); // the time that saving takes is not played
 	const char *praise =
@@ -78,6 +85,7 @@ void GameData::AdvanceCheckpoint()
 	else
 	{
 		GoToCheckpoint(GetCheckpoint() + 1);
+		squad.HandleAffecter("chek");
 		PostAndPlayCheckpointDescription();
 	}
 	if (!gHalvecsApp->IsPaused())
@@ -172,15 +180,23 @@ void GameData::AdvanceMap()
 	gHalvecsApp->MapTransition();
 }
 
-// A mate who is out of the fight does not come into the next map.
+// What he takes into the next map, or has at a restart. A mate who is out of the fight does not come.
 void GameData::GatherRespawnData(int32_t player)
 {
-	const PlatoonMember *member = m_Platoon.GetHalvecByPosition(player);
-	if (!member || member->IsFit())
-		return;
 	PlayerStats &stats = GetPlayerStats(player);
-	stats.carriedHealth = member->dead ? PlayerStats::CARRIED_DEAD : PlayerStats::CARRIED_CRITICAL;
-	stats.carriedPsyche = {};
+	if (const PlatoonMember *member = m_Platoon.GetHalvecByPosition(player); member && !member->IsFit())
+	{
+		stats.carriedHealth = member->dead ? PlayerStats::CARRIED_DEAD : PlayerStats::CARRIED_CRITICAL;
+		stats.carriedPsyche = {};
+		return;
+	}
+	const SkinnedCharacterNode *character = gHalvecsApp->GetLocalTeam().GetMember(player);
+	if (!character)
+		return;
+	stats.carriedHealth = character->GetHealth();
+	stats.gear = character->GetCarriedGear();
+	if (const HalvecsAI *brain = character->GetAI())
+		stats.carriedPsyche = {brain->GetMorale(), brain->GetDiscipline()};
 }
 
 void GameData::EndLevel()

@@ -8,6 +8,7 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/tactics/squad/TacticCorpsman.h"
 
 // A map places its support as spawners that are named for their checkpoint.
 namespace
@@ -39,7 +40,8 @@ bool GameData::CallCorpsman()
 	auto *corpsman = FindOfCheckpoint<SkinnedCharacterNode>("corpsman", GetCheckpoint());
 	const HalvecsAI *brain = corpsman ? corpsman->GetAI() : nullptr;
 	Team &squad = gHalvecsApp->GetLocalTeam();
-	if (!brain || brain->GetTacticType() != TACTIC_CORPSMAN)
+	if (!brain || brain->GetTacticType() != TACTIC_CORPSMAN ||
+	    !static_cast<TacticCorpsman *>(brain->GetTactic())->Summon(squad))
 		return false;
 
 	gCommander->AddEvent(StrFormat("%s.radio(\"call_posrep\")", corpsman->GetName()), CORPSMAN_ANSWERS_MILLISECONDS);
