@@ -68,7 +68,7 @@ public:
 	void SetTeam(int32_t team, int32_t index); // -1 only leaves the old one
 	Team *GetTeam() const { return m_pTeam.Get(); }
 	int32_t GetTeamMember() const { return m_Identity.m_nTeamMember; }
-	HalvecsAI *GetAI() const { return m_pAI.Get(); } // null for a player
+	HalvecsAI *GetAI() const { return m_pAI.Get(); }                  // null for a player
 	void SetAI(Handle<HalvecsAI> brain) { m_pAI = std::move(brain); } // for the AI manager
 	Spawner *GetSpawner() const { return m_pSpawner.Get(); }
 	void SetSpawner(Spawner *spawner);
@@ -342,7 +342,7 @@ public:
 
 	// ---- Being hit, damage and death (SkinnedCharacterNodeHits.cpp, SkinnedCharacterNodeDamage.cpp)
 	int32_t GetHealth() const { return m_Health.m_nHealth; }
-	void SetCarriedHealth(int32_t health) { m_Health.m_nHealth = health; } // from the last map: no wound is felt
+	void SetCarriedHealth(int32_t health); // from the last map: no wound is felt
 	void SetMedKits(int32_t count) { m_Health.m_nMedKits = count; }
 	KRScaledTime GetLastDamageTime() const { return m_Health.m_tLastDamage; } // 0 for never
 	bool HasTakenDamageWithinTime(float seconds) const
@@ -560,6 +560,7 @@ private:
 	void Heal(float amount);
 	float ScaleDamage(float damage, uint32_t cause) const;
 	void LoseHealth(float damage);
+	void DelayRegeneration();
 	void BeWounded(KRVECTOR3 point);
 	void StartEffect(const EffectRef &effect, KRVECTOR3 point);
 	void GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacker, bool wasConscious);

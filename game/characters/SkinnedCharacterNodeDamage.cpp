@@ -113,14 +113,25 @@ float SkinnedCharacterNode::ScaleDamage(float damage, uint32_t cause) const
 	return cause == DAMAGE_GRENADE ? damage * m_Identity.GetBodyArmorFactor() : damage;
 }
 
+void SkinnedCharacterNode::DelayRegeneration()
+{
+	m_Health.m_tHealthRegen = gTimeManager->GetGameTime() + KRAbsoluteTime::FromSeconds(m_Health.m_fHealthRegenDelay) +
+	                          FIRST_REGENERATION_STEP;
+}
+
+void SkinnedCharacterNode::SetCarriedHealth(int32_t health)
+{
+	m_Health.m_nHealth = health;
+	DelayRegeneration();
+}
+
 void SkinnedCharacterNode::LoseHealth(float damage)
 {
 	const int64_t left = int64_t{GetHealth()} - ToSInt32(damage);
 	m_Health.m_nHealth = static_cast<int32_t>(std::max<int64_t>(left, DEAD_HEALTH));
 	if (left < DEAD_HEALTH)
 		return;
-	m_Health.m_tHealthRegen = gTimeManager->GetGameTime() + KRAbsoluteTime::FromSeconds(m_Health.m_fHealthRegenDelay) +
-	                          FIRST_REGENERATION_STEP;
+	DelayRegeneration();
 	if (IsPlayer() && gWiimoteDevice)
 		gWiimoteDevice->Rumble(damage / FULL_HEALTH);
 }

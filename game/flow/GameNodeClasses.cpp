@@ -2,6 +2,7 @@
 
 #include "engine/scene/NodeFactory.h"
 #include "game/ai/places/DoorwayNode.h"
+#include "game/ai/squads/Spawner.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/CheckpointNode.h"
 #include "game/vehicles/roads/RoadMarkers.h"
@@ -12,6 +13,7 @@ void RegisterGameNodeClasses()
 	RegisterNodeClass<SkinnedCharacterNode>("character");
 	RegisterNodeClass<CheckpointNode>("checkpoint");
 	RegisterNodeClass<DoorwayNode>("doorway");
+	RegisterNodeClass<Spawner>("spawner");
 	RegisterWeaponNodeClasses();
 
 	RegisterNodeClass<CoverNode>("cover");

@@ -4,13 +4,17 @@
 #include "disc/maker/levels/Editor.h"
 #include "disc/maker/levels/Skies.h"
 #include "disc/maker/levels/ways/Navigation.h"
+#include "engine/files/Asset.h"
 #include "engine/files/Chunks.h"
 #include "engine/files/GltfFile.h"
+#include "engine/files/TextReader.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/render/materials/BaseMaterial.h"
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/scene/level/Sky.h"
 #include "engine/scene/lights/LightNode.h"
+#include "game/ai/squads/Spawner.h"
+#include "game/ai/squads/Team.h"
 #include "game/flow/HalvecsEnv.h"
 
 #include <algorithm>
@@ -103,6 +107,30 @@ Node *CreateNode(const NodeLine &line)
 	return node;
 }
 
+// The game would only leave the man out, or make a player or a coward of him.
+void CheckSpawner(Level &level, int32_t line, const SpawnSettings &spawn)
+{
+	if (spawn.nKind != SPAWN_CHARACTER)
+		return;
+	if (!spawn.sLoadout.empty() && !Asset("lod", "loadout_" + spawn.sLoadout))
+		level.Blame(line, "there is no loadout " + Quoted(spawn.sLoadout));
+	if (spawn.nTeam == PLAYER_TEAM && spawn.nSlot > 0)
+		return; // he comes from the roster
+
+	const Asset profile("prf", "profile_" + spawn.sProfile);
+	if (!profile)
+		return level.Blame(line, "there is no profile " + Quoted(spawn.sProfile));
+	for (const std::string_view needed : {"chartype", "[psychstats]"})
+	{
+		TextReader text(profile);
+		bool found = false;
+		while (!found && text.NextLine())
+			found = text.Take(needed);
+		if (!found)
+			level.Blame(line, "the profile " + Quoted(spawn.sProfile) + " lacks " + Quoted(needed));
+	}
+}
+
 // Where the free camera starts while the level has no player
 void AddViewpoint(const Level &level)
 {
@@ -149,6 +177,8 @@ void AddNode(Level &level, const NodeLine &line)
 			level.Blame(line.line, Quoted(setting.value) + " is no value for " + Quoted(setting.key));
 	}
 	node->FinishLoading();
+	if (const auto *spawner = dynamic_cast<const Spawner *>(node))
+		CheckSpawner(level, line.line, spawner->m_Spawn);
 }
 
 void WriteScenario(DiscWriter &disc, Level &level)

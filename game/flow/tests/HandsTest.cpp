@@ -178,8 +178,7 @@ TEST_F(Hands, InPlayTheMouseAimsAndShoots)
 
 TEST_F(Hands, InAMapWithoutASoldierMouseAndKeysFlyTheCamera)
 {
-	Game::Run("app.loadscene(yard)");
-	gCommander->BroadcastCommand(FourCC("Spaw"), "delete", nullptr, 0);
+	Game::Run("app.loadscene(parade)");
 	Frames(5);
 	ASSERT_EQ(app.GetAppMode(), eHALVECS_PLAY);
 	const KRVECTOR3 start = gCamera->GetPos(), view = gCamera->GetViewVector(), right = gCamera->GetRightVector();

@@ -115,10 +115,10 @@ void Print(std::ostream &text, const LevelStats &stats)
 }
 } // namespace
 
-Campaigner::Campaigner()
+Campaigner::Campaigner(const char *missionFile)
 {
 	MakeMap();
-	PutAsset("gam", CAMPAIGN_NAME, MISSION_FILE);
+	PutAsset("gam", CAMPAIGN_NAME, missionFile ? missionFile : MISSION_FILE);
 	PutAsset("scc", "plain", m_sScene);
 	for (const char *map : {"alpha", "bravo", "charlie", "delta", "lonely"})
 		PutAsset("scn", map, m_sScenario);

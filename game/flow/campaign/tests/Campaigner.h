@@ -29,7 +29,7 @@ class Campaigner : CampaignFiles, public Game
 public:
 	static constexpr const char *PROFILE = "Miller";
 
-	Campaigner();
+	explicit Campaigner(const char *missionFile = nullptr); // the text of another campaign
 
 	void Begin(uint32_t mission = 0, uint32_t level = 0); // a new game, up to play
 	void Resume();                                        // the saved one, up to play or its report

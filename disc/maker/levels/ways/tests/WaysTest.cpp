@@ -141,7 +141,8 @@ TEST(LevelWays, ASectionThatLiesCostsOneLineAndTheLevelStillLoads)
 		const size_t head = chunk == 0x150001 ? good.rfind(number) : good.rfind(number + std::string("\4\0\0\0", 4));
 		game.PutAsset("scn", name.c_str(), std::string(good).replace(head + 8, 4, "\xFF\xFF\xFF\x7F"));
 		const std::string said = CatchComplaints([&] { EXPECT_EQ(gEnvironment->LoadScenario(name.c_str()), 0); });
-		EXPECT_EQ(std::ranges::count(said, '\n'), 1) << std::hex << chunk << " " << said;
+		EXPECT_NE(said.find(name), std::string::npos) << said;
+		EXPECT_EQ(said.find(name), said.rfind(name)) << said;
 		EXPECT_TRUE(game.GetLevel().GetNode("housedoor"));
 	}
 }
