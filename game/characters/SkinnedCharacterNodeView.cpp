@@ -19,6 +19,8 @@ constexpr float TILT_SPEED = 1, TILT_RETURN_SPEED = 0.25f; // radians a second
 // The arms' origin, from the eye
 constexpr float ARMS_AHEAD = 6, ARMS_BELOW = 30;
 
+constexpr float FASTEST_BOB = 40; // units a second: after getting up, his hip is still on its way
+
 // Of the goggles on the head bone
 constexpr KRVECTOR3 GOGGLES_OFFSET = {5.6f, 6.9f, 0}, GOGGLES_ANGLES = {180, 10, 90};
 
@@ -82,7 +84,9 @@ void SkinnedCharacterNode::CalculateFirstPersonPosition()
 	m_Footing.m_vVelocity = hasWalked ? way / GetFrameSeconds() : KRVECTOR3{};
 
 	const KRVECTOR3 feet = GetFloatBoneWorldPos();
-	m_View.m_vFloatBoneDrift = GetPos() - feet - m_View.m_vFloatBoneRestOffset;
+	const bool bobs = GetStance() == STANCE_STANDING && !m_AnimState.IsRisingFromProne();
+	const float drift = bobs ? (GetPos() - feet - m_View.m_vFloatBoneRestOffset).z : 0;
+	m_View.m_vFloatBoneDrift.z = Approach(m_View.m_vFloatBoneDrift.z, drift, FASTEST_BOB * GetFrameSeconds());
 	m_View.m_vFirstPersonCameraPos = feet + TransformDirection(GetEyeOffset(), m_World);
 	m_View.m_vFirstPersonCameraOffset = m_View.m_vFirstPersonCameraPos - GetPos();
 }
@@ -159,8 +163,11 @@ bool SkinnedCharacterNode::LoadFirstPersonSKM(const char *sleeves)
 	const std::string parts[] = {std::string(sleeves) + "_fp_l", std::string(sleeves) + "_fp_r", "hand_fp_l",
 	                             "hand_fp_r"};
 	for (int32_t part = 0; part < std::ssize(parts); ++part)
-		if (arms->LoadMesh(parts[part].c_str(), part))
-			arms->LoadMaterial(0, parts[part].c_str(), part);
+	{
+		if (!arms->LoadMesh(parts[part].c_str(), part))
+			return false;
+		arms->LoadMaterial(0, parts[part].c_str(), part);
+	}
 	SetFirstPersonMesh(std::move(arms));
 	return true;
 }
