@@ -108,6 +108,8 @@ void SkinnedCharacterNode::KeepStateWithWeapon()
 	const WeaponNode *weapon = GetEquippedWeapon();
 	if (m_AnimState.HasPinOut() && !(weapon && weapon->IsGrenade()))
 		SetNewAnimState(STATE_IDLE);
+	if (m_AnimState.HasPinOut() && !m_AnimState.IsReadying() && !weapon->IsFiring()) // no release will come to throw it
+		SetNewAnimState(STATE_GRENADE_IDLE);
 
 	const bool isUsable = IsWeaponReady() && GetWeaponInHand() == weapon;
 	if (weapon && !isUsable && !m_AnimState.IsTransitioning() && !m_AnimState.IsCowering())
