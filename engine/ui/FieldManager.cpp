@@ -362,19 +362,25 @@ void FieldManager::SelectField(Field *field)
 		m_pSelected->FieldMenu(MENU_SELECTION_GAINED, 0);
 }
 
+// Asked in every frame of play, when there is none: so without a list.
+Field *FieldManager::FindFirstInTopMenu(Field &field)
+{
+	if (!field.IsFieldVisible())
+		return nullptr;
+	const std::vector<Field *> &children = field.GetFieldChildren();
+	for (auto child = children.rbegin(); child != children.rend(); ++child)
+		if (Field *first = FindFirstInTopMenu(**child))
+			return first;
+	return field.GetFirstInMenu();
+}
+
 // A page with buttons always has a selected one, so that keys and gamepad have a place to start from.
 void FieldManager::SelectSomething()
 {
 	Field *scope = GetPointerScope();
 	if (m_pSelected && m_pSelected->IsSelectable() && m_pSelected->IsWithin(scope))
 		return;
-	std::vector<Handle<Field>> fields;
-	if (scope)
-		ListShown(*scope, fields);
-	for (const Handle<Field> &page : fields)
-		if (Field *first = page.Get()->GetFirstInMenu())
-			return SelectField(first);
-	SelectField(nullptr);
+	SelectField(scope ? FindFirstInTopMenu(*scope) : nullptr);
 }
 
 void FieldManager::PassSelectionOn(const Field *field)

@@ -94,6 +94,7 @@ private:
 	Field *FindFieldAt(Field *field, float x, float y) const;
 	int32_t SendMenuAction(int32_t action);
 	void SelectSomething();
+	static Field *FindFirstInTopMenu(Field &field);
 
 	void SetLayoutPage(const char *name);
 	void MakeWidget(const Arguments &in);
