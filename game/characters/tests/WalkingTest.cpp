@@ -6,6 +6,7 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/characters/RoadFollowing.h"
+#include "platform/console/tests/TestInput.h"
 #include "tests/Damage.h"
 #include "tests/SoldierScene.h"
 
@@ -321,4 +322,35 @@ TEST_F(Walking, AnOrderToADoorSendsTheSquadThroughIt)
 	Step();
 	player.GiveOrderGoTo();
 	EXPECT_EQ(mate.GetOrderScene(), GetLevel().GetScene("yard_house"));
+}
+
+TEST(WalkingByHand, KeysMoveThePlayerAndTheMouseTurnsHisViewAtOnce)
+{
+	Game game;
+	const auto frames = [&](int count)
+	{
+		while (count--)
+			game.app.MainLoop();
+	};
+	gCommander->ParseCommandLine("app.loadscene(yard)");
+	frames(90);
+	const SkinnedCharacterNode *player = game.app.GetLocalPlayer();
+	ASSERT_NE(player, nullptr);
+	const float heading = GetYaw(gCamera->GetTransform().GetRow(1));
+
+	for (const auto &[key, way] :
+	     {std::pair(SDL_SCANCODE_W, 0), {SDL_SCANCODE_A, 90}, {SDL_SCANCODE_D, -90}, {SDL_SCANCODE_S, 180}})
+	{
+		const KRVECTOR3 start = gCamera->GetPos();
+		PushKey(key, true);
+		frames(20);
+		PushKey(key, false);
+		frames(20);
+		EXPECT_GT(Distance(start, gCamera->GetPos()), 25) << way;
+		EXPECT_NEAR(Wrap180(GetYaw(gCamera->GetPos() - start) - heading - static_cast<float>(way)), 0, 5) << way;
+	}
+
+	PushMouse(0, 0, 500, 0);
+	frames(1);
+	EXPECT_NEAR(Wrap180(GetYaw(gCamera->GetTransform().GetRow(1)) - heading), -30, 0.5f);
 }
