@@ -17,7 +17,7 @@ public:
 	~EditorScene();
 
 	// The first outline is its boundary. It gets nodes for the scene's portals.
-	int32_t AddSpace(const std::vector<Outline> &outlines, float height = 0, KRSceneContainer *scene = nullptr);
+	static int32_t AddSpace(const std::vector<Outline> &outlines, float height = 0, KRSceneContainer *scene = nullptr);
 	// Shut, in a wall that runs along y, with its sill's middle at the place
 	DoorwayNode &AddDoor(const char *name, KRVECTOR3 place, float width = 48);
 
