@@ -8,7 +8,7 @@
 
 // A SoldierScene on whose field brains can find their way: it is walled in, and they know the blocks that stand on it.
 //
-//     BattleScene scene({{{-60, 200, 0}, {60, 220, 44}}});
+//     BattleScene scene({BattleScene::Box{{-60, 200, 0}, {60, 220, 44}}});
 //     scene.AddCover({0, 240, 0}, -90, COVER_POP_UP);
 //     SkinnedCharacterNode &enemy = scene.AddFighter("enemy", {0, 600, 0}, -90, TACTIC_DEFENSIVE);
 class BattleScene : public SoldierScene

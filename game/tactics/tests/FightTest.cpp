@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace
 {
 constexpr int32_t FRIENDS = 1; // a team of the player's side

@@ -1,0 +1,151 @@
+#include "tests/BattleScene.h"
+
+#include "game/tactics/TacticSurrender.h"
+#include "game/tactics/squad/TacticCorpsman.h"
+#include "game/weapons/WeaponNode.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace
+{
+// The player at the origin, looking north, with three men behind him.
+class Squad : public BattleScene
+{
+public:
+	explicit Squad(const std::vector<Box> &blocks = {}) : BattleScene(blocks) { Run(0.5f); }
+
+	bool AllAreIn(uint32_t tactic) const
+	{
+		return std::ranges::all_of(mates, [&](auto *mate) { return mate->GetAI()->GetTacticType() == tactic; });
+	}
+	bool RunUntilAllAreIn(uint32_t tactic, float seconds)
+	{
+		return RunUntil([&] { return AllAreIn(tactic); }, seconds);
+	}
+
+	SkinnedCharacterNode &player = AddPlayer({}, 90);
+	const std::array<SkinnedCharacterNode *, 3> mates = {&AddMate("one", {-70, -60, 0}, 90),
+	                                                     &AddMate("two", {70, -80, 0}, 90),
+	                                                     &AddMate("three", {0, -130, 0}, 90)};
+	Team &team = *player.GetTeam();
+};
+
+const BattleScene::Box HOUSE{{-150, 300, 0}, {150, 500, 120}};
+
+TEST(TacticFormationClosed, TheyKeepUpWithTheLeaderAndCrouchWhenHeDoes)
+{
+	Squad squad;
+	squad.Hold(squad.player, COMMAND_MOVE_FORWARD, 8);
+	squad.player.ExecuteCommand(COMMAND_CROUCH);
+	squad.Run(8);
+	ASSERT_GT(squad.player.GetPos().y, 600);
+	for (const SkinnedCharacterNode *mate : squad.mates)
+	{
+		EXPECT_LT(GetGroundDistance(*mate, squad.player.GetPos()), 300) << mate->GetName();
+		EXPECT_TRUE(mate->GetAnimState().IsCrouched());
+	}
+}
+
+TEST(TacticHalvecsGoTo, TheyStopOneBehindTheOtherAndHold)
+{
+	Squad squad({HOUSE});
+	const KRVECTOR3 goal{0, 900, 0};
+	squad.team.OrderGoTo(goal, &squad.GetScene());
+	ASSERT_TRUE(squad.RunUntilAllAreIn(TACTIC_GO_TO, 1));
+	ASSERT_TRUE(squad.RunUntilAllAreIn(TACTIC_HOLD, 15));
+	squad.Run(1);
+	for (const SkinnedCharacterNode *mate : squad.mates)
+	{
+		EXPECT_NEAR(GetGroundDistance(*mate, goal), 60 * (squad.team.GetGoToPlace(mate->GetTeamMember()) - 1), 30);
+		EXPECT_TRUE(mate->GetAnimState().IsCrouched());
+	}
+
+	squad.team.OrderGoTo({0, 3000, 500}, nullptr);
+	squad.Run(0.5f);
+	squad.team.OrderToggleFollowing();
+	EXPECT_TRUE(squad.RunUntilAllAreIn(TACTIC_CLOSED_FORMATION, 1));
+}
+
+TEST(TacticHalvecsGoTo, APrisonerIsRestrainedFromFarAndFromNear)
+{
+	for (const KRVECTOR3 place : {KRVECTOR3{0, 600, 0}, {-70, -35, 0}})
+	{
+		Squad squad;
+		SkinnedCharacterNode &foe = squad.AddFighter("foe", place, -90, TACTIC_SURRENDER);
+		squad.SetNerve(foe, 0.1f, 0.2f);
+		squad.Run(2);
+		squad.team.OrderRestrain(&foe);
+		EXPECT_TRUE(squad.RunUntil([&] { return foe.GetAnimState().IsRestrained(); }, 8)) << place.y;
+		EXPECT_EQ(foe.GetHealth(), FULL_HEALTH);
+	}
+}
+
+TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
+{
+	Squad squad({HOUSE});
+	squad.team.OrderSuppressCover({900, 700, 30}, &squad.GetScene(), false);
+	squad.Run(4.5f);
+	EXPECT_TRUE(squad.AllAreIn(TACTIC_SUPPRESS));
+	EXPECT_TRUE(std::ranges::any_of(squad.mates, [](auto *mate) { return mate->GetLastShotTime() != KRAbsoluteTime(); }));
+	squad.Run(5);
+	for (const SkinnedCharacterNode *mate : squad.mates)
+		EXPECT_TRUE(mate->GetAI()->HasOrder(ORDER_FOLLOW) && !mate->HasTriggerDown()) << mate->GetName();
+	EXPECT_EQ(squad.player.GetHealth(), FULL_HEALTH);
+
+	// Behind the house. One finds a corner; the others cannot.
+	const CoverPoint &corner = squad.AddCover({145, 278, 0}, 90, COVER_LEAN_RIGHT);
+	squad.team.OrderSuppressCover({170, 1500, 30}, &squad.GetScene(), true);
+	squad.Run(6);
+	EXPECT_NE(corner.occupant.Get(), nullptr);
+	for (const SkinnedCharacterNode *mate : squad.mates)
+		EXPECT_TRUE(mate->GetAI()->HasOrder(ORDER_COVER | ORDER_FOLLOW));
+}
+
+TEST(TacticFlank, TheyGoRoundAndStopAtTheLastCornerOrElseFallIn)
+{
+	Squad squad({HOUSE});
+	squad.team.OrderFlank({0, 700, 0}, &squad.GetScene());
+	squad.Run(10);
+	EXPECT_TRUE(squad.AllAreIn(TACTIC_FLANK));
+	for (const SkinnedCharacterNode *mate : squad.mates)
+		EXPECT_TRUE(std::abs(mate->GetPos().x) > 100 && mate->GetPos().y > 400) << mate->GetName();
+
+	Squad::Command("");
+}
+
+TEST(TacticGrenade, OneThrowsItWhereHeWasShownAndFallsIn)
+{
+	Squad squad;
+	for (SkinnedCharacterNode *mate : squad.mates)
+		squad.GiveGrenades(*mate);
+	SkinnedCharacterNode &victim = squad.AddEnemy("victim", {500, 700, 0});
+	squad.team.OrderHoldFire();
+	squad.team.OrderGrenade({500, 680, 10}, &squad.GetScene(), false);
+	squad.Run(0.5f);
+	EXPECT_EQ(squad.team.GetNumMembersInTactic(TACTIC_GRENADE), 2) << "the player counts";
+	EXPECT_TRUE(squad.RunUntil([&] { return victim.GetHealth() < FULL_HEALTH; }, 10));
+	EXPECT_TRUE(squad.RunUntilAllAreIn(TACTIC_CLOSED_FORMATION, 5));
+	squad.Run(2);
+	for (const SkinnedCharacterNode *mate : squad.mates)
+		EXPECT_EQ(mate->GetEquippedWeaponType(), SLOT_PRIMARY);
+}
+
+TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGun)
+{
+	Squad squad;
+	squad.Arm(*squad.mates[0], "rifle_m249");
+	const Handle<SkinnedCharacterNode> fallen(squad.mates[0]);
+	squad.mates[0]->SetHealthLevel(-50);
+	SkinnedCharacterNode &medic = squad.AddCharacter("medic", "medic", 1, {-600, -300, 0});
+	auto &tactic = static_cast<TacticCorpsman &>(*squad.AddBrain(medic, TACTIC_CORPSMAN).GetTactic());
+	ASSERT_TRUE(tactic.Summon(squad.team));
+	EXPECT_FALSE(tactic.Summon(squad.team));
+	squad.player.SetCarriedHealth(0);
+	ASSERT_TRUE(squad.RunUntil([&] { return !fallen; }, 10));
+	EXPECT_TRUE(medic.IsInvisible());
+	EXPECT_EQ(squad.team.GetMember(0), &squad.player);
+	EXPECT_EQ(squad.mates[1]->GetPrimaryWeapon()->GetWeaponCode(), WEAPON_M249);
+}
+} // namespace
