@@ -3,7 +3,6 @@
 #include "engine/foundation/Random.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/squads/Loadout.h"
-#include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
 #include "tests/EditorScene.h"
 
@@ -71,6 +70,8 @@ SkinnedCharacterNode &BattleScene::AddMate(const char *name, KRVECTOR3 feet, flo
 HalvecsAI &BattleScene::AddBrain(SkinnedCharacterNode &character, uint32_t tactic)
 {
 	HalvecsAI &brain = *gAIManager->CreateAIForCharacter(character);
+	brain.GetMoraleTrait().m_fPermanentModifier = 0.7f; // as a spawner has it from an ordinary soldier's profile
+	brain.GetDisciplineTrait().m_fPermanentModifier = 0.65f;
 	brain.ForceTactic(tactic);
 	brain.SetWantedTactic(brain.GetTacticType());
 	return brain;
@@ -78,14 +79,8 @@ HalvecsAI &BattleScene::AddBrain(SkinnedCharacterNode &character, uint32_t tacti
 
 void BattleScene::GiveGrenades(SkinnedCharacterNode &character)
 {
-	const auto make = [&](const std::string &type)
-	{
-		WeaponNode *grenade = gWeaponManager->AcquireWeapon(type.c_str(), (type + character.GetName()).c_str(), false);
-		grenade->SetScene(character.GetScene());
-		return grenade;
-	};
-	character.SetFragGrenade(make(FRAG_GRENADE_TYPE));
-	character.SetSmokeGrenade(make(SMOKE_GRENADE_TYPE));
+	character.SetFragGrenade(&MakeWeapon(character, FRAG_GRENADE_TYPE));
+	character.SetSmokeGrenade(&MakeWeapon(character, SMOKE_GRENADE_TYPE));
 	character.LoadStartingAmmoClips(0, 0, 0, 2, 2, true);
 }
 

@@ -33,13 +33,19 @@ SkinnedCharacterNode &SoldierScene::AddPlayer(KRVECTOR3 feet, float heading, KRS
 	return player;
 }
 
-WeaponNode &SoldierScene::Arm(SkinnedCharacterNode &character, const char *type)
+WeaponNode &SoldierScene::MakeWeapon(SkinnedCharacterNode &character, const char *type)
 {
 	WeaponNode *weapon =
 	    gWeaponManager->AcquireWeapon(type, (std::string(type) + character.GetName()).c_str(), character.IsPlayer());
 	if (!weapon)
 		throw std::runtime_error(std::string(type) + " is no weapon");
 	weapon->SetScene(character.GetScene());
+	return *weapon;
+}
+
+WeaponNode &SoldierScene::Arm(SkinnedCharacterNode &character, const char *type)
+{
+	WeaponNode *weapon = &MakeWeapon(character, type);
 	character.SetPrimaryWeapon(weapon);
 	character.EquipAribitaryWeapon(weapon);
 	character.LoadStartingAmmoClips(0, 3, 3, 0, 0, false);

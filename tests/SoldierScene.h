@@ -28,6 +28,7 @@ public:
 	// "player", whom the view follows in the first person. He comes before his mates.
 	SkinnedCharacterNode &AddPlayer(KRVECTOR3 feet = {}, float heading = 0, KRSceneContainer *scene = nullptr);
 
+	static WeaponNode &MakeWeapon(SkinnedCharacterNode &character, const char *type); // for a slot of his
 	// As his primary weapon, in his hands at once, and with three spare magazines
 	static WeaponNode &Arm(SkinnedCharacterNode &character, const char *type);
 

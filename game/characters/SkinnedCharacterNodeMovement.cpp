@@ -269,7 +269,7 @@ void SkinnedCharacterNode::SetMaxMove(int32_t limit)
 		if (m_Identity.m_nHVT != -1)
 			brain->SetWantedTactic(TACTIC_SURRENDER);
 		else
-			brain->ForceTactic(TACTIC_CHARGE);
+			brain->DemandTactic(TACTIC_CHARGE);
 	}
 	if (m_AnimState.GetPostureDesired() & POSTURE_LIMP)
 		InputSetLimp(RELEASED);

@@ -67,11 +67,12 @@ private:
 	// TacticEngageFighting.cpp
 	void FightSureTarget(KRAbsoluteTime now, KRVECTOR3 enemy);
 	void FightCautiously(KRAbsoluteTime now, KRVECTOR3 enemy);
+	void HoldGround(KRAbsoluteTime now);
 	void FightInTheOpen(KRAbsoluteTime now);
 	void EngagedGoToCover(KRAbsoluteTime now);
 	void StartPhase(KRAbsoluteTime now, bool firing);
 	void WatchForLostTarget(KRAbsoluteTime now);
-	void ActOnLostTarget(const AITarget &target);
+	void ActOnLostTarget(KRAbsoluteTime now, const AITarget &target);
 	void Hunt(const AITarget &target);
 	void DoDefensiveCantSeeAdvance(KRVECTOR3 enemy);
 	void SeekRefuge();

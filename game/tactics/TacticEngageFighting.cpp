@@ -100,13 +100,18 @@ void TacticEngage::FightCautiously(KRAbsoluteTime now, KRVECTOR3 enemy)
 	}
 	else
 		FightInTheOpen(now);
+	HoldGround(now);
+}
+
+void TacticEngage::HoldGround(KRAbsoluteTime now)
+{
 	m_bHoldsGround = true;
 	StartWaiting(now);
 }
 
 void TacticEngage::FightInTheOpen(KRAbsoluteTime now)
 {
-	if (!IsLimpingAlong())
+	if (!IsWalking())
 		Crouch();
 	AttackIfPossible(now);
 }
@@ -161,7 +166,10 @@ void TacticEngage::SeekRefuge()
 		return;
 	if (const InfoPoint *refuge = gInfoPointManager->GetClosestInfoPointAwayFromLocation(
 	        INFO_RETREAT, GetPos(), GetScene(), m_AI.GetAimTarget()->m_vLastKnownPos))
+	{
 		m_AI.SetDestination(refuge->position, refuge->space);
+		Stand();
+	}
 }
 
 // ---- He has lost him
@@ -181,7 +189,7 @@ void TacticEngage::WatchForLostTarget(KRAbsoluteTime now)
 	{
 		SetSprinting(false);
 		m_tPhaseEnd = UNSET;
-		ActOnLostTarget(*m_AI.GetAimTarget());
+		ActOnLostTarget(now, *m_AI.GetAimTarget());
 		return SeekRefuge();
 	}
 	if (!hides && !countsDown)
@@ -190,7 +198,7 @@ void TacticEngage::WatchForLostTarget(KRAbsoluteTime now)
 		UseCover(now);
 }
 
-void TacticEngage::ActOnLostTarget(const AITarget &target)
+void TacticEngage::ActOnLostTarget(KRAbsoluteTime now, const AITarget &target)
 {
 	const KRVECTOR3 enemy = target.m_vLastKnownPos;
 	const bool rash = m_AI.GetDiscipline() <= m_Tuning.fUnseenTargetDisciplineCheck &&
@@ -214,7 +222,10 @@ void TacticEngage::ActOnLostTarget(const AITarget &target)
 		if (next)
 			m_sStatus = StrFormat("DoingRandomCvr MaintDist=%f", GetCautiousDistance());
 		else
+		{
 			next = FindCoverFrom(enemy, {&enemy, 1});
+			HoldGround(now);
+		}
 	}
 	else if (m_AI.HasOrder(ORDER_DEFENSIVE))
 		DoDefensiveCantSeeAdvance(enemy);

@@ -143,7 +143,11 @@ TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGu
 	ASSERT_TRUE(tactic.Summon(squad.team));
 	EXPECT_FALSE(tactic.Summon(squad.team));
 	squad.player.SetCarriedHealth(0);
-	ASSERT_TRUE(squad.RunUntil([&] { return !fallen; }, 10));
+	squad.Run(5);
+	EXPECT_LT(GetGroundDistance(medic, fallen.Get()->GetPos()), 70);
+	squad.Draw(); // with the player's back to him
+	squad.Draw();
+	ASSERT_TRUE(squad.RunUntil([&] { return !fallen; }, 1));
 	EXPECT_TRUE(medic.IsInvisible());
 	EXPECT_EQ(squad.team.GetMember(0), &squad.player);
 	EXPECT_EQ(squad.mates[1]->GetPrimaryWeapon()->GetWeaponCode(), WEAPON_M249);

@@ -18,7 +18,11 @@ const BattleScene::Box LOW_WALL{{-60, 400, 0}, {60, 420, 44}}, HUT{{-200, 400, 0
 class Duel : public BattleScene
 {
 public:
-	explicit Duel(const std::vector<Box> &blocks = {}) : BattleScene(blocks) { player.BeAGod(true); }
+	explicit Duel(const std::vector<Box> &blocks = {}) : BattleScene(blocks)
+	{
+		player.BeAGod(true);
+		Arm(player, "rifle_m16");
+	}
 
 	SkinnedCharacterNode &AddFoe(KRVECTOR3 feet, uint32_t tactic, const char *name = "foe")
 	{
@@ -72,12 +76,12 @@ TEST(TacticEngage, HeFightsFromCoverByTurns)
 
 		for (int turn = 0; turn < 2; ++turn)
 		{
-			ASSERT_TRUE(duel.RunUntil([&] { return !tactic().IsPoppedOut(); }, 8)) << flags;
+			const KRAbsoluteTime lastShot = foe.GetLastShotTime();
+			ASSERT_TRUE(duel.RunUntil([&] { return foe.GetLastShotTime() != lastShot; }, 5)) << flags;
+			EXPECT_TRUE(tactic().IsPoppedOut());
+			ASSERT_TRUE(duel.RunUntil([&] { return !tactic().IsPoppedOut(); }, 4)) << flags;
 			duel.Run(1);
 			EXPECT_TRUE(flags & COVER_POP_UP ? foe.GetAnimState().IsCrouched() : !foe.GetAnimState().IsLeaned());
-			const KRAbsoluteTime lastShot = foe.GetLastShotTime();
-			ASSERT_TRUE(duel.RunUntil([&] { return foe.GetLastShotTime() != lastShot; }, 12)) << flags;
-			EXPECT_TRUE(tactic().IsPoppedOut());
 		}
 	}
 }
@@ -134,6 +138,8 @@ TEST(TacticGrenadeCover, HeThrowsAtOneWhoHidesAndTakesUpHisRifleAgain)
 	duel.player.SelectCoverPoint(&duel.AddCover({}, 90, COVER_POP_UP));
 	SkinnedCharacterNode &foe = duel.AddFoe({0, 520, 0}, TACTIC_DEFENSIVE);
 	duel.GiveGrenades(foe);
+	duel.Run(1);
+	duel.player.ExecuteCommand(COMMAND_CROUCH);
 	const int32_t grenades = foe.CountGrenades(SLOT_FRAG);
 	ASSERT_TRUE(duel.RunUntilTactic(foe, TACTIC_GRENADE_COVER, 20));
 	ASSERT_TRUE(duel.RunUntilTactic(foe, TACTIC_DEFENSIVE, 10));
@@ -209,9 +215,7 @@ TEST(TacticSurrender, SomeOnlyFeignButNeitherTheWantedNorTheBound)
 	{
 		SkinnedCharacterNode &foe = duel.AddFighter(("foe" + std::to_string(index)).c_str(), YawDirection(24 * index) * 250,
 		                                            0, TACTIC_NONE, BattleScene::ENEMY_TEAM + index);
-		WeaponNode &rifle = *foe.GetPrimaryWeapon();
-		duel.Arm(foe, "pistol_m1911");
-		foe.EquipAribitaryWeapon(&rifle);
+		foe.SetSecondaryWeapon(&duel.MakeWeapon(foe, "pistol_m1911"));
 		duel.SetNerve(foe, 0.1f, 0.2f);
 		prisoners.emplace_back(Kind(index % 3), &foe);
 		foe.GetIdentity().m_nHVT = index % 3 == WANTED ? 7 : -1;
