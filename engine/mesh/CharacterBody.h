@@ -37,11 +37,11 @@ struct Perception
 class CharacterBody : public SkinnedMeshNode
 {
 public:
-	static constexpr float SPHERE_HEIGHT = 27; // of the collision sphere's centre above the feet
+	static constexpr float SPHERE_HEIGHT = 27;     // of the collision sphere's centre above the feet
 	static constexpr float SIGHT_IS_CLEAR = 99999; // the length of a line of sight that nothing blocks
 
 	CharacterBody();
-	static CharacterBody *From(Node *node); // null for any other node, and for none
+	static CharacterBody *From(Node *node);   // null for any other node, and for none
 	static CharacterBody *FindIn(Node *node); // itself, or the first who rides on it; null when there is none
 
 	// His body
@@ -87,6 +87,7 @@ public:
 	// His senses. Without a brain he notices nothing.
 	virtual void GetAISightData(KRVECTOR3 &eye, KRVECTOR3 &direction) const = 0;
 	virtual bool IsHostileTo(const CharacterBody &other) const = 0;
+	virtual bool WatchesFor(const CharacterBody &other) const { return IsHostileTo(other); }
 	virtual bool HasNightVision() const = 0;
 	virtual void Perceive(const Perception &perception) = 0;
 	void SetSightClearance(float distance) { m_fSightClearance = distance; } // to the first thing in his line of sight

@@ -14,6 +14,7 @@ constexpr float SCALE = 32;
 constexpr float FRICTION = 0.8f;          // of each side: Bullet multiplies the two
 constexpr float RESTITUTION = 0.5f;       // the same
 constexpr float ROLLING_FRICTION = 0.08f; // of a round body, in radii
+constexpr float ROUGHNESS = 1.5f;         // units more: the ground is not smooth to what is as small as a grenade
 constexpr float LEAST_BOUNCE_SPEED = 40;
 constexpr float SLEEP_SPEED = 4, SLEEP_SPIN = 0.5f;
 constexpr float LEAST_RADIUS = 0.5f;
@@ -368,7 +369,7 @@ void Body::SetShape(const BodyShape &shape)
 		SetHull(shape.spheres);
 
 	m_fOuterRadius = m_pParts->shape->getAngularMotionDisc() * SCALE;
-	const float rolling = shape.spheres.empty() ? 0 : ROLLING_FRICTION * m_fInnerRadius / SCALE;
+	const float rolling = shape.spheres.empty() ? 0 : (ROLLING_FRICTION * m_fInnerRadius + ROUGHNESS) / SCALE;
 	m_pParts->body.setRollingFriction(rolling);
 	m_pParts->body.setSpinningFriction(rolling);
 	m_pParts->body.setCollisionShape(m_pParts->shape.get());

@@ -121,7 +121,7 @@ void ProximityManager::GetCharactersInCone(CharacterBody &viewer, float fovDegre
 		             const KRVECTOR3 line = other.GetPos() - viewer.GetPos();
 		             if (LengthSquared(line) > Square(distance) ||
 		                 Dot(ahead, line) < leastCosine * Length(Flat(line)) || other.IsInvisible() ||
-		                 !viewer.IsHostileTo(other) || !IsLitFor(other, viewer))
+		                 !viewer.WatchesFor(other) || !IsLitFor(other, viewer))
 			             return;
 		             if (!lookout)
 			             return viewer.Perceive({.pTarget = &other, .vPosition = other.GetPos(), .bKnownOnly = true});

@@ -230,6 +230,12 @@ bool SkinnedCharacterNode::IsInPlayerTeam() const
 	return GetTeam() == &gHalvecsApp->GetLocalTeam();
 }
 
+bool SkinnedCharacterNode::WatchesFor(const CharacterBody &other) const
+{
+	const auto *soldier = dynamic_cast<const SkinnedCharacterNode *>(&other);
+	return IsHostileTo(other) || (GetTeam() && GetTeam()->IsOn(SIDE_CIVILIAN) && soldier && soldier->IsOnPlayerSide());
+}
+
 bool SkinnedCharacterNode::IsHostileTo(const CharacterBody &other) const
 {
 	const auto *character = dynamic_cast<const SkinnedCharacterNode *>(&other);

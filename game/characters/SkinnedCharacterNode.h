@@ -64,6 +64,7 @@ public:
 	bool IsInPlayerTeam() const;
 	bool IsLedByPlayer() const;
 	bool IsHostileTo(const CharacterBody &other) const override;
+	bool WatchesFor(const CharacterBody &other) const override; // a civilian, for the player's side
 	uint32_t GetTriggerKind() const override;
 	void SetTeam(int32_t team, int32_t index); // -1 only leaves the old one
 	Team *GetTeam() const { return m_pTeam.Get(); }

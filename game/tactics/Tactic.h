@@ -132,6 +132,7 @@ protected:
 	void ChooseAimTarget();
 	bool SetGunDown(bool down); // answers with its argument
 	bool IsGunAgainstWall() const;
+	bool AimThrowAt(KRVECTOR3 target, float tolerance);  // true once he looks the way that his grenade must go
 	void LookAtPathToLastKnown();                        // only with an aim target
 	bool AdjustVectorAwayFromWall(KRVECTOR3 &direction); // whether there is one
 

@@ -9,11 +9,16 @@
 
 namespace
 {
-constexpr const char *STAGE_NAMES[] = {"GrenadingRiflePoppedOutStart", "GrenadingRiflePoppedInStart",
-                                       "GrenadingGrenadeEquipped",     "GrenadingReadying",
-                                       "GrenadingPrimedPoppedIn",      "GrenadingPrimedPoppedOut",
-                                       "GrenadingThrowing",            "GrenadingThrownPoppedOut",
-                                       "GrenadingPoppedInEquipRifle",  "GrenadingEquipRifleFinished"};
+constexpr const char *STAGE_NAMES[] = {"GrenadingRiflePoppedOutStart",
+                                       "GrenadingRiflePoppedInStart",
+                                       "GrenadingGrenadeEquipped",
+                                       "GrenadingReadying",
+                                       "GrenadingPrimedPoppedIn",
+                                       "GrenadingPrimedPoppedOut",
+                                       "GrenadingThrowing",
+                                       "GrenadingThrownPoppedOut",
+                                       "GrenadingPoppedInEquipRifle",
+                                       "GrenadingEquipRifleFinished"};
 constexpr KRAbsoluteTime PATIENCE{10000}; // after which he throws as he stands, rather than hold it for ever
 } // namespace
 
@@ -131,11 +136,7 @@ TacticGrenadeCover::Stage TacticGrenadeCover::PopOut()
 TacticGrenadeCover::Stage TacticGrenadeCover::Aim()
 {
 	constexpr float MISS = 5;
-	const KRVECTOR3 way = m_vTarget - m_Character.GetHeadPos();
-	if (LooksAlong(way, MISS / Length(way)))
-		return Stage::Throw;
-	m_AI.SetLookAt(m_vTarget);
-	return Stage::Aim;
+	return AimThrowAt(m_vTarget, MISS / Distance(m_vTarget, GetPos())) ? Stage::Throw : Stage::Aim;
 }
 
 TacticGrenadeCover::Stage TacticGrenadeCover::Throw()

@@ -26,7 +26,11 @@ void TacticFlank::LeaveTactic(uint32_t)
 
 void TacticFlank::DecideTactic(KRAbsoluteTime)
 {
-	if (!ReactToGrenade())
+	if (ReactToGrenade())
+		return;
+	if (!m_AI.HasOrder(ORDER_TASKS))
+		HoldHere();
+	else
 		ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN, ORDER_GO_TO, ORDER_TAKE_DOWN, ORDER_FOLLOW, ORDER_SUPPRESS,
 		            ORDER_COVER, ORDER_GRENADES});
 }

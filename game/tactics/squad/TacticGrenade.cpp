@@ -42,6 +42,7 @@ void TacticGrenade::TakeGunAgain()
 
 void TacticGrenade::Refresh(KRAbsoluteTime now)
 {
+	constexpr float BEFORE_IT_ROLLS = 0.75f; // of the way
 	Tactic::Refresh(now);
 	if (m_Stage == Stage::Thrown)
 		return;
@@ -55,7 +56,7 @@ void TacticGrenade::Refresh(KRAbsoluteTime now)
 	const bool holdsGrenade = TakeGrenade();
 	if (m_Stage == Stage::Approach)
 		return Approach();
-	m_AI.SetLookAt(m_vTarget);
+	const bool aimed = AimThrowAt(Lerp(Flat(GetPos()) + WORLD_UP * m_vTarget.z, m_vTarget, BEFORE_IT_ROLLS), 0.2f);
 	if (m_Stage == Stage::PullPin && holdsGrenade && (m_Character.CanFireWeapon() || GetBody().HasPinOut()))
 	{
 		if (!GetBody().HasPinOut())
@@ -68,7 +69,7 @@ void TacticGrenade::Refresh(KRAbsoluteTime now)
 		m_tThrown = now;
 		m_Stage = Stage::Thrown;
 	}
-	else if (m_Stage == Stage::Aim && LooksAlong(m_vTarget - m_Character.GetFirstPersonCameraPos(), 0.2f))
+	else if (m_Stage == Stage::Aim && aimed)
 		m_Stage = Stage::Release;
 }
 

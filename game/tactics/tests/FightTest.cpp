@@ -1,7 +1,5 @@
 #include "tests/BattleScene.h"
 
-#include "game/weapons/WeaponNode.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -66,26 +64,34 @@ private:
 	}
 };
 
-TEST(Fight, Watch)
+TEST(Fight, FourAgainstFourIsDecidedFromCoverSlow)
 {
-	const char *seed = getenv("SEED");
-	Yard yard(seed ? atoi(seed) : 1);
-	for (int step = 0; step < 120 && !yard.IsDecided(); ++step)
+	for (const uint32_t seed : {1, 2, 3})
 	{
-		yard.Run(1);
-		printf("%3d", step);
-		for (auto &handle : yard.fighters)
-		{
-			auto *man = handle.Get();
-			if (!man || man->GetHealth() <= 0) { printf(" |%32s", ""); continue; }
-			auto *ai = man->GetAI();
-			uint32_t t = ai->GetTacticType();
-			printf(" |%c%c%c%c %4.0f,%4.0f h%3d s%2.0f %c%c%c%c%c r%2d m%.0f", t >> 24, t >> 16, t >> 8, t, man->GetPos().x, man->GetPos().y, man->GetHealth(),
-			       ai->GetAimTarget() ? ai->GetAimTarget()->m_fSurity * 99 : -1, man->GetCoverPoint() ? 'c' : '-', ai->GetTactic()->IsInCover() ? 'I' : '-',
-			       ai->GetTactic()->IsPoppedOut() ? 'O' : '-', ai->IsMovingToDestination() ? 'w' : '-', man->GetAnimState().IsCrouched() ? 'k' : '-',
-			       man->GetEquippedWeapon() ? man->GetEquippedWeapon()->GetRoundsInClip() : 0, ai->GetMorale() * 9);
-		}
-		printf("\n");
+		Yard yard(seed);
+		const auto isInCover = [](const auto &man)
+		{ return Yard::StillFights(man.Get()) && man.Get()->GetAI()->GetTactic()->IsInCover(); };
+		EXPECT_TRUE(yard.RunUntil([&] { return std::ranges::count_if(yard.fighters, isInCover) >= 4; }, 6)) << seed;
+		EXPECT_TRUE(yard.RunUntil([&] { return yard.IsDecided(); }, 400)) << seed;
 	}
+}
+
+TEST(Fight, TheSameSeedGivesTheSameFightAndAnybodyMayBeDeleted)
+{
+	const auto play = []
+	{
+		Yard yard(7);
+		std::vector<float> trace;
+		for (const int victim : {5, 0, 6, 2})
+		{
+			yard.Run(2.3f);
+			delete yard.fighters[victim].Get();
+			for (const auto &man : yard.fighters)
+				if (man)
+					trace.insert(trace.end(), {man.Get()->GetPos().x, man.Get()->GetYaw(), man.Get()->GetShotStress()});
+		}
+		return trace;
+	};
+	EXPECT_EQ(play(), play());
 }
 } // namespace

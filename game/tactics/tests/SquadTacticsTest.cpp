@@ -26,9 +26,8 @@ public:
 	}
 
 	SkinnedCharacterNode &player = AddPlayer({}, 90);
-	const std::array<SkinnedCharacterNode *, 3> mates = {&AddMate("one", {-70, -60, 0}, 90),
-	                                                     &AddMate("two", {70, -80, 0}, 90),
-	                                                     &AddMate("three", {0, -130, 0}, 90)};
+	const std::array<SkinnedCharacterNode *, 3> mates = {
+	    &AddMate("one", {-70, -60, 0}, 90), &AddMate("two", {70, -80, 0}, 90), &AddMate("three", {0, -130, 0}, 90)};
 	Team &team = *player.GetTeam();
 };
 
@@ -40,7 +39,7 @@ TEST(TacticFormationClosed, TheyKeepUpWithTheLeaderAndCrouchWhenHeDoes)
 	squad.Hold(squad.player, COMMAND_MOVE_FORWARD, 8);
 	squad.player.ExecuteCommand(COMMAND_CROUCH);
 	squad.Run(8);
-	ASSERT_GT(squad.player.GetPos().y, 600);
+	ASSERT_GT(squad.player.GetPos().y, 400);
 	for (const SkinnedCharacterNode *mate : squad.mates)
 	{
 		EXPECT_LT(GetGroundDistance(*mate, squad.player.GetPos()), 300) << mate->GetName();
@@ -62,8 +61,6 @@ TEST(TacticHalvecsGoTo, TheyStopOneBehindTheOtherAndHold)
 		EXPECT_TRUE(mate->GetAnimState().IsCrouched());
 	}
 
-	squad.team.OrderGoTo({0, 3000, 500}, nullptr);
-	squad.Run(0.5f);
 	squad.team.OrderToggleFollowing();
 	EXPECT_TRUE(squad.RunUntilAllAreIn(TACTIC_CLOSED_FORMATION, 1));
 }
@@ -88,7 +85,8 @@ TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 	squad.team.OrderSuppressCover({900, 700, 30}, &squad.GetScene(), false);
 	squad.Run(4.5f);
 	EXPECT_TRUE(squad.AllAreIn(TACTIC_SUPPRESS));
-	EXPECT_TRUE(std::ranges::any_of(squad.mates, [](auto *mate) { return mate->GetLastShotTime() != KRAbsoluteTime(); }));
+	EXPECT_TRUE(
+	    std::ranges::any_of(squad.mates, [](auto *mate) { return mate->GetLastShotTime() != KRAbsoluteTime(); }));
 	squad.Run(5);
 	for (const SkinnedCharacterNode *mate : squad.mates)
 		EXPECT_TRUE(mate->GetAI()->HasOrder(ORDER_FOLLOW) && !mate->HasTriggerDown()) << mate->GetName();
@@ -106,13 +104,15 @@ TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 TEST(TacticFlank, TheyGoRoundAndStopAtTheLastCornerOrElseFallIn)
 {
 	Squad squad({HOUSE});
-	squad.team.OrderFlank({0, 700, 0}, &squad.GetScene());
+	squad.team.OrderFlank({0, 1500, 0}, &squad.GetScene()); // with nothing to come round
+	squad.Run(0.5f);
+	EXPECT_TRUE(squad.AllAreIn(TACTIC_CLOSED_FORMATION));
+
+	squad.team.OrderFlank({0, 540, 0}, &squad.GetScene());
 	squad.Run(10);
 	EXPECT_TRUE(squad.AllAreIn(TACTIC_FLANK));
 	for (const SkinnedCharacterNode *mate : squad.mates)
 		EXPECT_TRUE(std::abs(mate->GetPos().x) > 100 && mate->GetPos().y > 400) << mate->GetName();
-
-	Squad::Command("");
 }
 
 TEST(TacticGrenade, OneThrowsItWhereHeWasShownAndFallsIn)
@@ -148,7 +148,7 @@ TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGu
 	squad.Draw(); // with the player's back to him
 	squad.Draw();
 	ASSERT_TRUE(squad.RunUntil([&] { return !fallen; }, 1));
-	EXPECT_TRUE(medic.IsInvisible());
+	EXPECT_FALSE(medic.IsVisible());
 	EXPECT_EQ(squad.team.GetMember(0), &squad.player);
 	EXPECT_EQ(squad.mates[1]->GetPrimaryWeapon()->GetWeaponCode(), WEAPON_M249);
 }

@@ -64,7 +64,7 @@ TEST(Tactic, EachCodeMakesItsTactic)
 TEST(TacticEngage, HeFightsFromCoverByTurns)
 {
 	const std::tuple<BattleScene::Box, KRVECTOR3, uint32_t> CASES[] = {
-	    {LOW_WALL, {0, 442, 0}, COVER_POP_UP | COVER_CROUCH}, {HUT, {-10, 522, 0}, COVER_LEAN_LEFT}};
+	    {LOW_WALL, {0, 442, 0}, COVER_POP_UP | COVER_CROUCH}, {HUT, {-2, 522, 0}, COVER_LEAN_LEFT}};
 	for (const auto &[block, place, flags] : CASES)
 	{
 		Duel duel({block});
@@ -88,8 +88,10 @@ TEST(TacticEngage, HeFightsFromCoverByTurns)
 
 TEST(TacticEngage, HisNerveDecidesWhetherHeGoesOn)
 {
-	const std::tuple<float, float, uint32_t> CASES[] = {{0.7f, 0.7f, TACTIC_DEFENSIVE}, {0.25f, 0.7f, TACTIC_DEFENSIVE},
-	                                                    {0.25f, 0.3f, TACTIC_RETREAT},  {0.15f, 0.2f, TACTIC_SURRENDER},
+	const std::tuple<float, float, uint32_t> CASES[] = {{0.7f, 0.7f, TACTIC_DEFENSIVE},
+	                                                    {0.25f, 0.7f, TACTIC_DEFENSIVE},
+	                                                    {0.25f, 0.3f, TACTIC_RETREAT},
+	                                                    {0.15f, 0.2f, TACTIC_SURRENDER},
 	                                                    {0.05f, 0.12f, TACTIC_FLEE}};
 	for (const auto &[morale, discipline, tactic] : CASES)
 	{
@@ -213,8 +215,9 @@ TEST(TacticSurrender, SomeOnlyFeignButNeitherTheWantedNorTheBound)
 	std::vector<std::pair<Kind, SkinnedCharacterNode *>> prisoners;
 	for (int index = 0; index < 15; ++index)
 	{
-		SkinnedCharacterNode &foe = duel.AddFighter(("foe" + std::to_string(index)).c_str(), YawDirection(24 * index) * 250,
-		                                            0, TACTIC_NONE, BattleScene::ENEMY_TEAM + index);
+		SkinnedCharacterNode &foe =
+		    duel.AddFighter(("foe" + std::to_string(index)).c_str(), YawDirection(24 * index) * 250, 0, TACTIC_NONE,
+		                    BattleScene::ENEMY_TEAM + index);
 		foe.SetSecondaryWeapon(&duel.MakeWeapon(foe, "pistol_m1911"));
 		duel.SetNerve(foe, 0.1f, 0.2f);
 		prisoners.emplace_back(Kind(index % 3), &foe);

@@ -16,8 +16,8 @@ constexpr float LOWEST = 31;            // hides a crouching man
 constexpr float HIGHEST_TO_POP_UP = 56; // a standing one shoots over it
 constexpr float NARROWEST = 30;
 constexpr float FROM_WALL = CLEARANCE + 3;
-constexpr float SPACING = 60;     // along a low wall
-constexpr float FROM_CORNER = 10; // a lean of 30 then looks past it
+constexpr float SPACING = 60;                                 // along a low wall
+constexpr float FROM_RIGHT_CORNER = 10, FROM_LEFT_CORNER = 2; // leaning, he gets his weapon just past it
 constexpr float LEAN = 30;
 constexpr float FIELD_OF_FIRE = 100;   // free before a man who leans out
 constexpr float CLEAR_OF_DOORS = 0.9f; // metres
@@ -59,7 +59,8 @@ void OfferCorners(const Site &site, const OutlineEdge &line)
 	for (const bool toTheRight : {false, true})
 	{
 		const KRVECTOR3 outwards = toTheRight ? right : -right;
-		const KRVECTOR3 place = (toTheRight ? line.to : line.from) - outwards * FROM_CORNER;
+		const KRVECTOR3 place =
+		    (toTheRight ? line.to : line.from) - outwards * (toTheRight ? FROM_RIGHT_CORNER : FROM_LEFT_CORNER);
 		const ObstacleSpace *ground = site.FindGround(place);
 		if (ground && !ground->RayIntersectsObstacles(place + outwards * LEAN, facing * FIELD_OF_FIRE))
 			Offer(site, place, facing, toTheRight ? COVER_LEAN_RIGHT : COVER_LEAN_LEFT);
