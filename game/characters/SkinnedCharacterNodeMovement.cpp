@@ -266,10 +266,9 @@ void SkinnedCharacterNode::SetMaxMove(int32_t limit)
 	if (wounded && brain && GetHealth() <= DESPERATE_HEALTH && !(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD) &&
 	    !IsInVehicle())
 	{
-		if (m_Identity.m_nHVT != -1)
-			brain->SetWantedTactic(TACTIC_SURRENDER);
-		else
-			brain->DemandTactic(TACTIC_CHARGE);
+		brain->SetWantedTactic(m_Identity.m_nHVT != -1 ? TACTIC_SURRENDER : TACTIC_CHARGE);
+		if (m_Identity.m_nHVT == -1)
+			brain->ForceTactic(TACTIC_CHARGE);
 	}
 	if (m_AnimState.GetPostureDesired() & POSTURE_LIMP)
 		InputSetLimp(RELEASED);
