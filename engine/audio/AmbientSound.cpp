@@ -83,7 +83,8 @@ AmbientSound *AmbientTable::Find(int32_t index)
 
 void AmbientTable::Update(KRVECTOR3 listener)
 {
-	std::vector<AmbientSound *> byLoudness;
+	static std::vector<AmbientSound *> byLoudness; // keeps its memory from frame to frame
+	byLoudness.clear();
 	for (AmbientSound &sound : m_aSounds)
 		if (sound.IsInUse())
 		{

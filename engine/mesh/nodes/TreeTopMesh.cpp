@@ -73,7 +73,7 @@ void TreeTopMesh::FindLeaves()
 }
 
 // For each leaf, the matrix from around its middle into the tree's own space.
-std::vector<KRMATRIX> TreeTopMesh::PlaceLeaves(const KRMATRIX &world) const
+void TreeTopMesh::PlaceLeaves(const KRMATRIX &world)
 {
 	const VertexShaderManager &registers = *gVertexShaderManager;
 	const KRVECTOR4 wind = registers.GetVertexShaderConstant(LEAF_REGISTER_WIND);
@@ -84,28 +84,27 @@ std::vector<KRMATRIX> TreeTopMesh::PlaceLeaves(const KRMATRIX &world) const
 	const float size = scale / MODELLED_SCALE;
 	const KRMATRIX lyingFlat = MatrixFromRows({size, 0, 0}, {0, 0, -size}, {0, size, 0});
 	const KRMATRIX facing = billboard * Inverse(world);
-	std::vector<KRMATRIX> leaves;
+	m_Leaves.clear();
 	for (const KRVECTOR3 middle : m_Middles)
 	{
-		const uint32_t wave = LEAF_REGISTER_FIRST_WAVE - leaves.size() % WAVES;
+		const uint32_t wave = LEAF_REGISTER_FIRST_WAVE - m_Leaves.size() % WAVES;
 		const float sway = std::min(falloff * Square(std::max(middle.z + minusStart, 0.0f)), mostSway);
-		leaves.push_back(lyingFlat * RotationZ(registers.GetVertexShaderConstant(wave).w) * facing);
-		leaves.back().SetPos(middle + KRVECTOR3{wind.x, wind.y, 0} * sway);
+		m_Leaves.push_back(lyingFlat * RotationZ(registers.GetVertexShaderConstant(wave).w) * facing);
+		m_Leaves.back().SetPos(middle + KRVECTOR3{wind.x, wind.y, 0} * sway);
 	}
-	return leaves;
 }
 
 void TreeTopMesh::Render(const KRMATRIX &world, int32_t material, uint32_t pass, KRAbsoluteTime time)
 {
-	const std::vector<KRMATRIX> leaves = PlaceLeaves(world);
+	PlaceLeaves(world);
 	const std::span<const KRVECTOR3> corners = m_pMesh->GetPositions(), restNormals = m_pMesh->GetNormals();
 	auto *positions = static_cast<KRVECTOR3 *>(m_Vertices.Lock(KRSTREAM_POSITION));
 	auto *normals = static_cast<KRVECTOR3 *>(m_Vertices.Lock(KRSTREAM_NORMAL));
 	for (size_t i = 0; i < corners.size(); ++i)
 	{
 		const uint32_t leaf = m_LeafOfVertex[i];
-		positions[i] = TransformPoint(corners[i] - m_Middles[leaf], leaves[leaf]);
-		normals[i] = Normalized(TransformDirection(restNormals[i], leaves[leaf]));
+		positions[i] = TransformPoint(corners[i] - m_Middles[leaf], m_Leaves[leaf]);
+		normals[i] = Normalized(TransformDirection(restNormals[i], m_Leaves[leaf]));
 	}
 	m_Vertices.Unlock(KRSTREAM_POSITION);
 	m_Vertices.Unlock(KRSTREAM_NORMAL);

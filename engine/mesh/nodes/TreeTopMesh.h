@@ -31,10 +31,11 @@ public:
 
 private:
 	void FindLeaves();
-	std::vector<KRMATRIX> PlaceLeaves(const KRMATRIX &world) const;
+	void PlaceLeaves(const KRMATRIX &world);
 
 	MeshRef m_pMesh;
 	KRVertexBuffer m_Vertices;
 	std::vector<uint32_t> m_LeafOfVertex;
 	std::vector<KRVECTOR3> m_Middles; // of the leaves
+	std::vector<KRMATRIX> m_Leaves;   // as last placed
 };

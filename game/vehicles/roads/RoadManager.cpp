@@ -98,7 +98,7 @@ int32_t RoadManager::FindLastPoint(int32_t roadPoint) const
 
 int32_t RoadManager::IsInIntersection(KRVECTOR3 position) const
 {
-	Outline outline;
+	static Outline outline; // keeps its memory: a leader asks in every frame
 	for (int32_t index = 0; const RoadIntersection *intersection = GetIntersection(index); ++index)
 	{
 		if (std::abs(HIP_ABOVE_INTERSECTION + intersection->points[0].position.z - position.z) >=
