@@ -58,7 +58,9 @@ Node *Node::Duplicate(const char *name, const KRVECTOR3 *offset, Node *target)
 	target->Place(world);
 	target->SetScene(m_pScene);
 	target->m_sNodeFile = m_sNodeFile;
+	const bool owned = target->OwnedByOtherNode(); // our owner knows nothing of the copy
 	target->m_dwFlags = m_dwFlags;
+	target->SetFlag(NODE_OWNED_BY_OTHER, owned);
 	return target;
 }
 

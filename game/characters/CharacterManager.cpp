@@ -214,7 +214,6 @@ SkinnedCharacterNode *CharacterManager::AcquireCharacter(int32_t slot, const cha
 	                              : nullptr;
 	if (!character)
 		return nullptr;
-	character->SetFlag(NODE_OWNED_BY_OTHER, false);
 	character->SetVoice(found->profile.m_sVoice.c_str());
 	return character;
 }

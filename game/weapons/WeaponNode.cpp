@@ -55,7 +55,6 @@ Node *WeaponNode::Duplicate(const char *name, const KRVECTOR3 *offset, Node *tar
 	KRSceneContainer *scene = GetScene() ? GetScene() : copy->GetScene();
 	MeshNode::Duplicate(name, offset, copy);
 	copy->SetScene(scene);
-	copy->SetFlag(NODE_OWNED_BY_OTHER, false);
 
 	copy->m_File = m_File;
 	for (FireModeData &mode : copy->m_File.aModes)

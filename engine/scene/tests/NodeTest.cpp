@@ -4,6 +4,7 @@
 #include "engine/files/KRStdio.h"
 #include "engine/foundation/KRMemory.h"
 #include "engine/mesh/MeshNode.h"
+#include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/lights/LightNode.h"
 #include "engine/scene/tests/Witness.h"
 #include "tests/Damage.h"
@@ -137,6 +138,9 @@ TEST(Node, ScriptsPlaceAndCopyIt)
 	int replicas = 0;
 	scene.GetScene().ForEachNode([&](const Node &node) { replicas += node.GetPos() == KRVECTOR3{150, 150, 1}; });
 	EXPECT_EQ(replicas, 1);
+
+	// The camera is its manager's, who would never delete a copy.
+	EXPECT_FALSE(scene.GetView().GetCamera()->Duplicate("copy", nullptr, nullptr)->OwnedByOtherNode());
 }
 
 TEST(BoneNode, OnlyAMeshCanBeDroppedAndItLeavesItsCarrier)

@@ -53,7 +53,6 @@ Node *AmmunitionNode::Duplicate(const char *name, const KRVECTOR3 *offset, Node 
 	if (!copy)
 		return nullptr;
 	MeshNode::Duplicate(name, offset, copy);
-	copy->SetFlag(NODE_OWNED_BY_OTHER, false);
 	copy->SetAcceleration(GetAcceleration());
 	copy->m_nType = m_nType;
 	copy->m_fLifetime = m_fLifetime;
