@@ -11,6 +11,7 @@
 #include "engine/scene/level/KRZone.h"
 #include "engine/scene/level/PortalNode.h"
 #include "engine/scene/level/WalkingSpace.h"
+#include "engine/scene/lights/LightManager.h"
 #include "engine/scene/lights/LightNode.h"
 
 namespace
@@ -41,6 +42,20 @@ KRVECTOR4 BeforeBrightening(KRVECTOR4 colour)
 {
 	const auto channel = [](float value) { return (value - LEAST_AMBIENT) / (1 - LEAST_AMBIENT); };
 	return {channel(colour.x), channel(colour.y), channel(colour.z), colour.w};
+}
+
+// What play has brought is no part of the level: a spawner would bring its soldier once more, beside the stored one.
+bool CameWithPlay(const Node &node)
+{
+	constexpr NodeClassMask SPAWNED =
+	    NODECLASS_CHARACTER | NODECLASS_GROUND_VEHICLE | NODECLASS_AIRCRAFT | NODECLASS_AMMUNITION;
+	if (node.IsNodeOfType(NODECLASS_LIGHT))
+		return std::string_view(node.GetName()).starts_with(LightManager::EFFECT_LIGHT_PREFIX);
+	if (node.IsNodeOfType(NODECLASS_SOUND))
+		return !node.IsRegistered(); // as an effect's are
+	const bool isHeld = node.IsNodeOfType(NODECLASS_WEAPON) && node.GetOriginatingNode();
+	return (node.GetClassMask() & SPAWNED && !gEditor) || isHeld ||
+	       (node.GetCarrier() && CameWithPlay(*node.GetCarrier()));
 }
 
 bool WriteCount(KRFile *file, size_t count)
@@ -232,7 +247,8 @@ void KRSceneContainer::SaveScenario(KRFile &file, const KRStringList *names)
 	ForEachNode(
 	    [&file](Node &node)
 	    {
-		    if (!node.OwnedByOtherNode() && !node.IsDeletionPending()) // an owner makes its own again
+		    // An owner makes its own again.
+		    if (!node.OwnedByOtherNode() && !node.IsDeletionPending() && !CameWithPlay(node))
 			    node.SaveScenario(&file);
 	    });
 }

@@ -2,6 +2,8 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 
+#include "engine/effects/EffectRef.h"
+#include "engine/effects/KRSFX.h"
 #include "engine/files/Asset.h"
 #include "engine/files/KRResourceFile.h"
 #include "engine/files/SnapshotStream.h"
@@ -115,6 +117,25 @@ TEST(Scenario, OfTheVillageIsSavedAsItWasLoadedAndLeavesNothingBehind)
 	gEnvironment->DumpEnvironment();
 	EXPECT_EQ(CountResources(), resources);
 	EXPECT_EQ(*gKRRenderer->GetDisplayListBytes(), 0u);
+}
+
+TEST(Scenario, SavedInPlayHoldsNeitherSoldiersNorWhatTheyHaveSetOff)
+{
+	TestScene game(TestScene::EMPTY);
+	game.Command("app.loadscene(yard)");
+	game.Run(0.5f);
+	const Node *player = gEnvironment->GetLevel().GetNode("player");
+	ASSERT_TRUE(player);
+	const size_t size = WriteScenario("copy").size();
+
+	const EffectRef blast("grenade_explosion");
+	ASSERT_TRUE(blast);
+	blast->Start(player->GetTransform(), player->GetScene(), true, nullptr, Attachment::NO_BONE,
+	             SFX_SOUNDS | SFX_LIGHTS);
+	const std::string saved = WriteScenario("again");
+	EXPECT_EQ(saved.size(), size);
+	EXPECT_EQ(saved.find("halvec"), std::string::npos);
+	EXPECT_EQ(saved.find("rifle_m16"), std::string::npos);
 }
 
 TEST(Scenario, LoadsWhatIsWholeAndNamesTheRest)
