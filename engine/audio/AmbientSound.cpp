@@ -91,7 +91,8 @@ void AmbientTable::Update(KRVECTOR3 listener)
 			sound.SetListenerPosition(listener);
 			byLoudness.push_back(&sound);
 		}
-	std::ranges::stable_sort(byLoudness, std::greater(), &AmbientSound::GetCurrentVolume);
+	// Equals go by their place in the table. A stable sort would ask for memory.
+	std::ranges::sort(byLoudness, {}, [](AmbientSound *sound) { return std::pair(-sound->GetCurrentVolume(), sound); });
 	for (size_t rank = 0; rank < byLoudness.size(); ++rank)
 		byLoudness[rank]->UpdateSound(rank < MOST_AUDIBLE && byLoudness[rank]->GetCurrentVolume() > 0);
 }
