@@ -73,6 +73,8 @@ void MakeBanners(DiscWriter &disc);
 void MakeHudPreviews(DiscWriter &disc);
 void MakeLoadingPictures(DiscWriter &disc); // and the dialog of a lost map
 void MakeMovie(DiscWriter &disc);
+void MakeCampaignPictures(DiscWriter &disc); // of its screens
+void MakeFilms(DiscWriter &disc);
 void MakeSurfaces(DiscWriter &disc); // what levels are built of
 void MakeLevels(DiscWriter &disc);   // their nodes may use all that is there by then
 void MakeLibrary(DiscWriter &disc);  // where each asset lies

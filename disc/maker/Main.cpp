@@ -32,6 +32,17 @@ const Sources MOVIES = {"disc/maker/menus",
                         "disc/maker/sounds/Synth.cpp",
                         "disc/maker/sounds/Instruments.cpp",
                         "platform/console/thp.h"};
+const Sources CAMPAIGN = {"disc/maker/campaign",
+                          "disc/maker/pictures",
+                          "disc/maker/shapes",
+                          "disc/maker/menus/TrainingGround.cpp",
+                          "disc/maker/sounds/Instruments.cpp",
+                          "disc/maker/sounds/Synth.cpp",
+                          "disc/models/figures.txt",
+                          "disc/models/palette.txt",
+                          "disc/assets/prf/platoon.prf",
+                          "disc/screens",
+                          "game/flow/campaign/Medals.cpp"};
 const Sources EFFECTS = {"disc/maker/effects", "disc/maker/pictures"};
 const Sources MODELS = {"disc/models", "disc/maker/models", "disc/maker/shapes", "disc/maker/pictures"};
 const Sources SURFACES = {"disc/maker/levels/Surfaces.cpp", "disc/maker/pictures"};
@@ -50,6 +61,8 @@ const Recipe RECIPES[] = {
     {"hudpreviews", MakeHudPreviews, MENUS},
     {"movie", MakeMovie, MOVIES},
     {"loading", MakeLoadingPictures, MENUS},
+    {"campaign", MakeCampaignPictures, CAMPAIGN},
+    {"films", MakeFilms, CAMPAIGN},
     {"effects", MakeEffects, EFFECTS},
     {"surfaces", MakeSurfaces, SURFACES},
     {"levels", MakeLevels, {}},

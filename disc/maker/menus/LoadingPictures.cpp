@@ -75,11 +75,12 @@ public:
 				Box(pane, x, y, 10, 15);
 	}
 
-	void Write(DiscWriter &disc, const char *name)
+	void Write(DiscWriter &disc, std::initializer_list<const char *> names)
 	{
 		Add(RIM, [](float x, float y)
 		    { return -RoundedBox(x - WIDTH / 2, y - HEIGHT / 2, WIDTH / 2 - 2, HEIGHT / 2 - 2, 0); });
-		WriteTexture(disc, name, m_Picture, TexelFormat::RGBA8, MipLevels::One);
+		for (const char *name : names)
+			WriteTexture(disc, name, m_Picture, TexelFormat::RGBA8, MipLevels::One);
 	}
 
 private:
@@ -144,8 +145,8 @@ void MakeLoadingPictures(DiscWriter &disc)
 {
 	WriteTexture(disc, "loading_backdrop", PaintHintPanel(), TexelFormat::RGBA8, MipLevels::One);
 	WriteTexture(disc, "DialogWithButtons", PaintPanel(820, 536), TexelFormat::RGBA8, MipLevels::One);
-	PaintRange().Write(disc, "hint_range");
-	PaintVillage().Write(disc, "hint_village");
-	PaintMill().Write(disc, "hint_mill");
-	PaintPass().Write(disc, "hint_pass");
+	PaintRange().Write(disc, {"hint_range", "PreviewEKA"});
+	PaintVillage().Write(disc, {"hint_village", "PreviewEKB"});
+	PaintMill().Write(disc, {"hint_mill"});
+	PaintPass().Write(disc, {"hint_pass", "PreviewEKC"});
 }
