@@ -23,6 +23,10 @@ Game::Game(uint32_t startPage) : FreshStart(startPage)
 {
 	EXPECT_EQ(app.InitApp(""), 0);
 	Wait(startPage == HalvecsStartScreen::SERVICES ? 100 : 0);
+	if (app.GetAppMode() != eHALVECS_SP_MANAGE_DOSSIER)
+		return;
+	app.RequestMode(eHALVECS_MAIN_MENU);
+	Wait(50);
 }
 
 // Every frame is fed, or it would read the mouse of an earlier test.

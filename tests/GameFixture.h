@@ -15,7 +15,8 @@ struct FreshStart
 	explicit FreshStart(uint32_t startPage);
 };
 
-// The whole program, and the hands of a player. Usually it begins behind the pages of the start screen.
+// The whole program, and the hands of a player. Usually it begins behind the pages of the start screen, in the
+// main menu, even without a profile.
 class Game : FreshStart
 {
 public:

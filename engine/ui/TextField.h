@@ -32,6 +32,7 @@ public:
 	void SetTextColor(uint32_t colour) { m_nColour = colour; } // 0xRRGGBBAA
 	uint32_t GetTextColor() const { return m_nColour; }
 	void SetFormat(uint32_t format) { m_nFormat = format; }
+	bool IsParagraph() const { return m_nFormat & TEXT_LINES; }
 	void ResizeTextField(float left, float top, float width, float height) { ResizeField(left, top, width, height); }
 
 	// In pixels of the display; spacing is the distance of the lines over the font's height.

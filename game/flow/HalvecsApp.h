@@ -19,6 +19,7 @@ class Dossier;
 class HalvecsViewPort;
 class HomeMenuManager;
 class InfoPointManager;
+class LoadListField;
 class ObstacleManager;
 class PathManager;
 class ProximityManager;
@@ -78,6 +79,7 @@ public:
 	const std::string &GetSceneName() const { return m_sSceneName; }
 	void MapTransition();     // loads the scenario, after its film where it has one
 	void ContinueSavedGame(); // from the loader, when the map's nodes are there; nothing for a new game
+	void ResumeSavedGame();   // that GameData::SetScenario has chosen
 	void SnapshotSave(bool withHeader) override;
 	void SnapshotRestart() override;
 
@@ -145,6 +147,7 @@ private:
 	void EnterOptions(HALVECS_APP_MODE previous);
 	void EnterAfterActionReport();
 	void Advance();
+	void BeginNewGame();
 	void AdvanceFromReport();
 	void Back();
 	void GoToMainMenu();
@@ -171,7 +174,6 @@ private:
 	void EmptyLevel();
 	void Restart(RestartMode mode);
 	void RestartFromPause(RestartMode mode);
-	void ResumeSavedGame();
 	void EnterPauseMenu(HALVECS_APP_MODE previous);
 	HALVECS_APP_MODE LeavePauseMenu(HALVECS_APP_MODE next);
 	HALVECS_APP_MODE ResumeFromPause(HALVECS_APP_MODE next);
@@ -187,6 +189,10 @@ private:
 	void CloseFailDialog();
 	void RestartAfterFailure(RestartMode mode);
 	void QuitAfterFailure();
+	void ShowGamesAfterFailure(bool show);
+	bool CheckGameAfterFailure();
+	void LoadAfterFailure();
+	void Block(Arguments in, bool pulsing);
 	void AskForNewGame();
 	void OpenOrCloseHomeMenu();
 	void ControllerChanged(bool isRemote, bool connected);
@@ -232,6 +238,8 @@ private:
 	Handle<BaseField> m_pBaseField;
 	Handle<Field> m_pCurrentScreen;
 	Handle<Field> m_pFailDialog;
+	Handle<LoadListField> m_pFailLoadList; // in its place
+	Handle<Field> m_pBlockingField;
 	Handle<HalvecsViewPort> m_pViewPort;
 	std::string m_sPostedNotice; // empty for none
 

@@ -2,10 +2,13 @@
 
 #include "engine/audio/KRAudioManager.h"
 #include "engine/script/Commander.h"
+#include "engine/script/Words.h"
 #include "engine/ui/PopupMessageField.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/FailDialogField.h"
+#include "game/screens/LoadListField.h"
+#include "game/screens/play/BlockingUIField.h"
 #include "platform/wii/HomeMenuManager.h"
 #include "platform/wii/SaveLoadSystem.h"
 #include "platform/wii/VibrationSystem.h"
@@ -71,6 +74,24 @@ void HalvecsApp::AskForNewGame()
 	GameData::DeleteSceneSnapshot();
 }
 
+// With a panel or not, the text, its seconds, a line for its end, and the seconds until it can be dismissed
+void HalvecsApp::Block(Arguments in, bool pulsing)
+{
+	static constexpr int32_t DEPTH = 100;
+	static constexpr float USUAL_ENABLE_SECONDS = 1;
+	const bool opens = in.Count() >= 3 && in.Count() <= (pulsing ? 5 : 3);
+	if (opens || in.Count() == 0)
+		CloseField(m_pBlockingField.Get());
+	if (!opens)
+		return;
+	auto *box = new BlockingUIField(
+	    "blockingUIField", *m_pRootField,
+	    {in.Boolean(0), in.Text(1), in.Number(2), in.Text(3), in.Number(4, pulsing ? -1 : USUAL_ENABLE_SECONDS)});
+	m_pBlockingField = box;
+	box->SetFieldDepth(DEPTH);
+	box->SetPulsing(pulsing);
+}
+
 // ---- A lost map
 
 void HalvecsApp::FailMap(int32_t reason)
@@ -78,6 +99,7 @@ void HalvecsApp::FailMap(int32_t reason)
 	gGameData->SetMapFailed();
 	gCommander->ClearEventQueue();
 	CloseFailDialog();
+	CloseField(m_pBlockingField.Get());
 	if (m_nPendingMode == eHALVECS_PAUSE_MENU)
 		m_nPendingMode = m_nMode; // asked for in this very frame, and too late
 
@@ -100,6 +122,7 @@ void HalvecsApp::CloseFailDialog()
 	if (!m_pFailDialog)
 		return;
 	SetPopupMessage(nullptr); // its question: a restart drops the line that would close it
+	CloseField(m_pFailLoadList.Get());
 	CloseField(m_pFailDialog.Get());
 }
 
@@ -123,6 +146,35 @@ void HalvecsApp::QuitAfterFailure()
 	SetPauseFlag(false);
 	CloseFailDialog();
 	m_nPendingMode = eHALVECS_MAIN_MENU;
+}
+
+void HalvecsApp::ShowGamesAfterFailure(bool show)
+{
+	if (!m_pFailDialog)
+		return;
+	CloseField(m_pFailLoadList.Get());
+	m_pFailDialog.Get()->SetFieldVisible(!show);
+	if (!show)
+		return;
+	m_pFailLoadList = LoadListField::Open(*m_pRootField, "generic_load", "app.failloadgo()", "app.failloadcancel()");
+	gGameData->AddGamesToList(m_pFailLoadList.Get()->GetList());
+}
+
+bool HalvecsApp::CheckGameAfterFailure()
+{
+	return m_pFailLoadList && CheckSavedGame(m_pFailLoadList.Get()->GetChoice());
+}
+
+void HalvecsApp::LoadAfterFailure()
+{
+	if (!CheckGameAfterFailure())
+		return;
+	m_pDossier->SetGameSlot(m_pFailLoadList.Get()->GetChoice());
+	if (!gGameData->SetScenario(m_pDossier->GetProfileName(), m_pDossier->GetGameSlot()))
+		return;
+	gAudioManager->StopAllSounds(false);
+	EmptyLevel(); // now, or leaving play for a report would save the lost map as won
+	ResumeSavedGame();
 }
 
 // ---- The console's own business

@@ -9,7 +9,23 @@
 #include "game/screens/BaseField.h"
 #include "game/screens/FSMovieField.h"
 #include "game/screens/HalvecsStartScreen.h"
-#include "game/screens/MainMenu.h"
+#include "game/screens/menus/MainMenu.h"
+#include "game/screens/menus/SPGameMenu.h"
+#include "game/screens/menus/SPGameStartup.h"
+#include "game/screens/menus/SPLoadMissionMenu.h"
+#include "game/screens/menus/TutorialMenu.h"
+#include "game/screens/options/SPSettings.h"
+#include "game/screens/profiles/DossierManageField.h"
+#include "game/screens/profiles/FaceSelection.h"
+#include "game/screens/reports/AfterActionReport.h"
+#include "game/screens/reports/PortfolioHVT.h"
+#include "game/screens/reports/PortfolioMenus.h"
+#include "game/screens/reports/PortfolioRewardsMenu.h"
+#include "game/screens/reports/TimeTag.h"
+#include "game/screens/story/LevelBriefing.h"
+#include "game/screens/story/LevelQuote.h"
+#include "game/screens/story/MissionPrologue.h"
+#include "game/screens/story/TeamScreens.h"
 #include "platform/wii/HomeMenuManager.h"
 #include "platform/wii/VeltraneEngine.h"
 #include "platform/wii/WiimoteDevice.h"
@@ -158,26 +174,32 @@ void HalvecsApp::EnterFrontEndMode()
 		break;
 	case eHALVECS_SP_MANAGE_DOSSIER:
 		ShowMenuBackdrop("mm_manage_profile");
+		ShowScreen(new DossierManageField(GetBaseField(), "dossiermanage"));
 		break;
 	case eHALVECS_SP_FACE_ENTRY:
 		ShowMenuBackdrop("mm_look_like");
+		ShowScreen(new FaceSelection(GetBaseField(), "facesel"));
 		break;
 	case eHALVECS_SP_GAME_MENU:
 		ShowMenuBackdrop("mm_spgamemenu");
-		m_bSideEntry = false;
+		ShowScreen(new SPGameMenu(GetBaseField(), "spgamemenu", std::exchange(m_bSideEntry, false)));
 		break;
 	case eHALVECS_SP_LOAD_MISSION:
 		ShowMenuBackdrop("mm_sploadmissionmenu");
+		ShowScreen(new SPLoadMissionMenu(GetBaseField(), "spmissionloadmenu"));
 		m_bSideEntry = false;
 		break;
 	case eHALVECS_SP_GAME_STARTUP:
 		ShowMenuBackdrop("mm_new_game");
+		ShowScreen(new SPGameStartup(GetBaseField(), "spgamestartup"));
 		break;
 	case eHALVECS_SP_SETTINGS:
 		ShowMenuBackdrop("mm_settings");
+		ShowScreen(new SPSettings(GetBaseField(), "spsettings"));
 		break;
 	case eHALVECS_TUTORIAL_MENU:
 		ShowBackdrop().ShowBackgroundOnly();
+		ShowScreen(new TutorialMenu(m_pRootField, "tutorialmain"));
 		break;
 	default:
 		break;
@@ -215,20 +237,26 @@ void HalvecsApp::EnterStoryMode()
 	{
 	case eHALVECS_LEVEL_QUOTE:
 		HideBackdrop();
+		ShowScreen(new LevelQuote(m_pRootField, "quotefield"));
 		gVeltraneEngine->SetCursorVisible(false);
 		break;
 	case eHALVECS_TUTORIAL_INTRO:
 		ShowMovie(FillLanguageString("localize_format", "Intro_Tutorial"));
 		break;
 	case eHALVECS_TEAM_INTRO:
+		HideBackdrop();
+		ShowScreen(new TeamIntro(m_pRootField, "teamintro"));
 		break;
 	case eHALVECS_LEVEL_PROLOGUE:
 		gAudioManager->MenuEnableMusic(false);
-		ShowBackdrop().ShowNews();
-		GetBaseField()->SetScreenName("", true);
+		ShowBackdrop().SetScreenName("", true);
+		GetBaseField()->ShowNews();
+		PlaceScreen(new MissionPrologue(GetBaseField(), "missionprologue"))
+		    .Init(gGameData->GetCurrentMissionName(false), gGameData->GetCurrentLevel().name, false);
 		break;
 	case eHALVECS_LEVEL_BRIEFING:
 		HideBackdrop();
+		PlaceScreen(new LevelBriefing(m_pRootField, "levelbriefing")).Init(gGameData->GetCurrentLevel().name, false);
 		gVeltraneEngine->SetCursorVisible(false);
 		break;
 	case eHALVECS_TUTORIAL_MOVIE:
@@ -238,10 +266,12 @@ void HalvecsApp::EnterStoryMode()
 		EnterAfterActionReport();
 		break;
 	case eHALVECS_TIME_TAG:
-		ShowBackdrop();
+		ShowMenuBackdrop("mm_timeline");
+		ShowScreen(new TimeTag(GetBaseField(), "timetag"));
 		break;
 	case eHALVECS_MEMORIAL:
-		ShowBackdrop();
+		ShowBackdrop().ShowBackgroundOnly();
+		ShowScreen(new TeamMemorial(GetBaseField(), "teammemorial"));
 		break;
 	case eHALVECS_GAME_COMPLETED:
 		ShowMovie(Translate("gui_movie_end_game_news"));
@@ -261,6 +291,8 @@ void HalvecsApp::EnterAfterActionReport()
 	EmptyLevel();
 	gWiimoteDevice->ShowCursor(true);
 	ShowBackdrop().ShowBackgroundOnly();
+	const int32_t mission = m_bSideEntry ? m_nReportMission : -1, level = m_bSideEntry ? m_nReportLevel : -1;
+	PlaceScreen(new AfterActionReport(GetBaseField(), "aareport", mission, level)).Init(m_bSideEntry);
 }
 
 void HalvecsApp::EnterPortfolioMode()
@@ -268,20 +300,26 @@ void HalvecsApp::EnterPortfolioMode()
 	switch (m_nMode)
 	{
 	case eHALVECS_PORTFOLIO:
-		ShowBackdrop().SetScreenName(FillLanguageString("profile_portfolio", m_pDossier->GetProfileName()).c_str(),
-		                             false);
+		ShowMenuBackdrop("");
+		GetBaseField()->SetScreenName(FillLanguageString("profile_portfolio", m_pDossier->GetProfileName()).c_str(),
+		                              false);
+		ShowScreen(new PortfolioMenu(m_pRootField, "portfolio"));
 		break;
 	case eHALVECS_PORTFOLIO_MISSIONS:
-		ShowBackdrop().SetScreenName("mm_portfolio_missions", true);
+		ShowMenuBackdrop("mm_portfolio_missions");
+		ShowScreen(new PortfolioAARMissionMenu(m_pRootField, "portfoliomission"));
 		break;
 	case eHALVECS_PORTFOLIO_LEVELS:
-		ShowBackdrop().SetScreenName("mm_portfolio_levels", true);
+		ShowMenuBackdrop("mm_portfolio_levels");
+		ShowScreen(new PortfolioAARLevelMenu(m_pRootField, "portfoliolevel", m_nReportMission));
 		break;
 	case eHALVECS_PORTFOLIO_HVT:
-		ShowBackdrop();
+		ShowMenuBackdrop("mm_portfolio_hvt");
+		ShowScreen(new PortfolioHVT(m_pRootField, "portfoliohvt"));
 		break;
 	case eHALVECS_PORTFOLIO_REWARDS:
-		ShowBackdrop().SetScreenName("mm_portfolio_rewards", true);
+		ShowMenuBackdrop("mm_portfolio_rewards");
+		PlaceScreen(new PortfolioRewardsMenu(m_pRootField, "portfoliorewards")).Init(HUMAN_PLAYER);
 		break;
 	default:
 		break;
@@ -300,8 +338,7 @@ void HalvecsApp::Advance()
 			m_pDossier->SaveDossier();
 		break;
 	case eHALVECS_SP_GAME_STARTUP:
-		gGameData->InitNewGame(CAMPAIGN_NAME);
-		gAudioManager->MenuEnableMusic(false);
+		BeginNewGame();
 		break;
 	case eHALVECS_LEVEL_QUOTE:
 		m_bQuoteFirst = false;
@@ -314,6 +351,17 @@ void HalvecsApp::Advance()
 		break;
 	default:
 		break;
+	}
+}
+
+void HalvecsApp::BeginNewGame()
+{
+	gGameData->InitNewGame(CAMPAIGN_NAME);
+	gAudioManager->MenuEnableMusic(false);
+	if (const auto *choices = dynamic_cast<SPGameStartup *>(GetCurrentScreen()))
+	{
+		gGameData->SetDifficulty(choices->GetDifficulty());
+		gGameData->SetHardcore(choices->GetHardcore());
 	}
 }
 
@@ -347,7 +395,7 @@ void HalvecsApp::GoToMainMenu()
 	SetPauseFlag(false);
 	if (!m_pDossier->IsLoaded())
 		m_pDossier->LoadCurrentDossier();
-	m_nPendingMode = eHALVECS_MAIN_MENU;
+	m_nPendingMode = m_pDossier->IsLoaded() ? eHALVECS_MAIN_MENU : eHALVECS_SP_MANAGE_DOSSIER;
 	if (std::exchange(m_bSceneFromCommandLine, false))
 		gCommander->AddEvent(("app.loadscene(" + m_sSceneName + ")").c_str(), MENU_MILLISECONDS);
 }

@@ -19,7 +19,9 @@
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/screens/BaseField.h"
 #include "game/screens/LoadingScreen.h"
+#include "game/screens/play/PauseMenuField.h"
 #include "platform/console/os.h"
 #include "platform/wii/VibrationSystem.h"
 #include "platform/wii/WiimoteDevice.h"
@@ -127,6 +129,7 @@ void HalvecsApp::EnterPlay(HALVECS_APP_MODE previous)
 	}
 	if (previous != eHALVECS_PAUSE_MENU)
 		m_pAIManager->SetActive(true);
+	CloseField(m_pBlockingField.Get());
 	HoldWorld(false);
 	gpVibration->Pause(false);
 	ShowViewPorts(true);
@@ -143,7 +146,7 @@ void HalvecsApp::LeavePlay(HALVECS_APP_MODE next)
 	gWiimoteDevice->ShowCursor(true);
 	if (next == eHALVECS_PAUSE_MENU)
 		return;
-	if (next == eHALVECS_AFTER_ACTION)
+	if (next == eHALVECS_AFTER_ACTION && m_pViewPort)
 		gGameData->PerformAARSnapshot();
 	EmptyLevel();
 }
@@ -158,6 +161,7 @@ void HalvecsApp::EmptyLevel()
 		CloseFailDialog();
 		SetPauseFlag(false);
 	}
+	CloseField(m_pBlockingField.Get());
 	SetFocusView(nullptr);
 	SetInputFocus(nullptr);
 	m_pEnvironment->DumpEnvironment();
@@ -182,7 +186,6 @@ void HalvecsApp::RestartFromPause(RestartMode mode)
 	m_nPendingMode = m_nReturnMode;
 }
 
-// After GameData::SetScenario has chosen it
 void HalvecsApp::ResumeSavedGame()
 {
 	gCommander->AddEvent(gGameData->IsAfterActionSave() ? "app.loadaargame()" : "app.loadgame()");
@@ -268,13 +271,19 @@ void HalvecsApp::EnterPauseMenu(HALVECS_APP_MODE previous)
 		ShowViewPorts(false);
 	}
 	ShowMenuBackdrop("mm_paused");
-	if (std::exchange(m_bAskToQuit, false) && m_pPauseMenu)
-		m_pPauseMenu.Get()->HandleCommand("quitask", nullptr, 0, nullptr);
+	CloseField(m_pBlockingField.Get()); // its clock stands still, so it would block the menu for ever
+	auto *menu = new PauseMenuField(GetBaseField(), "pausemenu");
+	m_pPauseMenu = menu;
+	menu->Init(m_bSideEntry);
+	if (std::exchange(m_bAskToQuit, false))
+		menu->HandleCommand("quitask", nullptr, 0, nullptr);
 }
 
 HALVECS_APP_MODE HalvecsApp::LeavePauseMenu(HALVECS_APP_MODE next)
 {
 	CloseField(m_pPauseMenu.Get());
+	if (!m_bRemoteLost && !m_bNunchukLost)
+		SetPopupMessage(nullptr); // the menu's question
 	if (next == eHALVECS_OPTIONS || next == eHALVECS_BOOT || next == eHALVECS_HOME_MENU)
 		return next; // these come back to it
 

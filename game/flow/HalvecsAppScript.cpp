@@ -308,6 +308,11 @@ std::optional<int32_t> HalvecsApp::RunFailureWord(const char *word, Arguments gi
 		if (app.m_nMode == eHALVECS_PLAY)
 			app.FailMap(in.Integer(0));
 	};
+	static constexpr auto ASK_TO_LOAD = [](HalvecsApp &app, Arguments)
+	{
+		if (app.CheckGameAfterFailure())
+			app.Ask("pm_ask_load", "app.failloadgo()", "generic_load", "menu_cancel");
+	};
 	static constexpr Word<HalvecsApp> WORDS[] = {
 	    {Whole("failmap"), ANY, FAIL},
 	    {Whole("failrestartask"), ANY, [](auto &app, Arguments) { AskToRestartMap(app, "app.failrestart()"); }},
@@ -317,6 +322,10 @@ std::optional<int32_t> HalvecsApp::RunFailureWord(const char *word, Arguments gi
 	    {Whole("failrestckpt"), ANY, [](auto &app, Arguments) { app.RestartAfterFailure(RESTART_CHECKPOINT); }},
 	    {Whole("failquitask"), ANY, [](auto &app, Arguments) { AskToQuit(app, "app.failquit()"); }},
 	    {Whole("failquit"), ANY, [](auto &app, Arguments) { app.QuitAfterFailure(); }},
+	    {Whole("failloadgame"), ANY, [](auto &app, Arguments) { app.ShowGamesAfterFailure(true); }},
+	    {Whole("failloadcancel"), ANY, [](auto &app, Arguments) { app.ShowGamesAfterFailure(false); }},
+	    {Whole("failloadgoask"), ANY, ASK_TO_LOAD},
+	    {Whole("failloadgo"), ANY, [](auto &app, Arguments) { app.LoadAfterFailure(); }},
 	    {"fail", ANY, NO_EFFECT},
 	};
 	return RunWord(WORDS, *this, word, given);
@@ -327,6 +336,8 @@ std::optional<int32_t> HalvecsApp::RunLevelWord(const char *word, Arguments give
 {
 	static constexpr Word<HalvecsApp> WORDS[] = {
 	    {"restart", ANY, [](auto &app, Arguments) { app.RestartAfterFailure(RESTART_MAP); }},
+	    {Whole("blocknofade"), ANY, [](auto &app, Arguments in) { app.Block(in, true); }},
+	    {"block", ANY, [](auto &app, Arguments in) { app.Block(in, false); }},
 	    {"goal", ANY, CALL<ReachGoal>},
 	    {"hint", Exactly(4), CALL<ShowHint>},
 	    {Whole("postmessage"), AtLeast(1), CALL<ShowMessageInView>},

@@ -12,15 +12,14 @@
 #include "engine/ui/TextField.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
-#include "platform/console/sc.h"
+#include "game/screens/Photos.h"
+#include "game/screens/Widgets.h"
 
 #include <cstring>
 
 namespace
 {
 constexpr uint32_t WHITE = 0xFFFFFFFF;
-constexpr int32_t TEXT_DEPTH = 5;
-constexpr int32_t BANNER_DEPTH = 4;
 
 template <class Child>
 void Delete(Child *&field)
@@ -49,7 +48,7 @@ void BaseField::LoadMenuContent()
 {
 	if (m_pNameText)
 		return;
-	LoadImage(SCGetAspectRatio() ? "default_briefing_wide" : "default_briefing");
+	LoadImage(GetBackdropPicture());
 
 	m_pMovie = new MovieField;
 	m_pMovie->SetFieldParent(this);
@@ -126,9 +125,7 @@ void BaseField::UpdateNameBar()
 		return;
 	}
 
-	static constexpr const char *BADGES[] = {"ranks_pvt", "ranks_pfc", "ranks_lcpl", "ranks_cpl", "ranks_sgt"};
-	const uint32_t rank = gDossier ? gDossier->GetRank() : 0;
-	m_pRankBadge->LoadImage(BADGES[rank < std::size(BADGES) ? rank : 0]);
+	m_pRankBadge->LoadImage(GetRankBadge(gDossier ? gDossier->GetRank() : 0));
 	if (m_sProfileName.empty())
 		m_pNameText->SetText("mm_mainmenu", true);
 	else
@@ -167,6 +164,7 @@ void BaseField::ShowNews()
 	Delete(m_pCrawlerBanner);
 	if (!m_pNewsBanner)
 		m_pNewsBanner = MakeBanner("newsbar", "news_bar", 159);
+	m_pCrawler->SetFieldVisible(true);
 }
 
 void BaseField::ShowBackgroundOnly()

@@ -13,6 +13,8 @@ class TextField;
 class BaseField : public ImageField
 {
 public:
+	static constexpr int32_t BANNER_DEPTH = 4, TEXT_DEPTH = 5; // over the screens
+
 	BaseField(Field *parent, const char *name);
 	~BaseField() override;
 
@@ -31,6 +33,7 @@ public:
 
 	void PlayGuiMovie(const char *name); // once, over the whole backdrop
 	void StopMovie();
+	MovieField *GetMovie() const { return m_pMovie; } // null while the backdrop is hidden
 
 	int32_t FieldKey(int32_t pressed, int32_t code) override;
 	bool TakesTyping() const override { return true; } // any key will do

@@ -194,6 +194,11 @@ void VIInit()
 	shots = DisplayReadPlan("HALVECS_SHOT", ',');
 }
 
+void VISaveNextFrame(const char *file)
+{
+	shots.push_back({framesShown + 1, file});
+}
+
 void VISetBlack(bool on)
 {
 	black = on;

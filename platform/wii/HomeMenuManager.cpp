@@ -46,6 +46,7 @@ constexpr struct
     {"optionsvideo", "aimrectscale", "optionsvideo.setaimrectscale(%s)"},
     {"optionshud", nullptr, "uimngr.signal(select_hud)"},
     {"optionshud", "items", "optionshud.setall(%s)"},
+    {"spsettings", "page", "spsettings.%s()"},
     {"spcontroloptionsfield", nullptr, "uimngr.signal(select_controls)"},
     {"spcontroloptionsfield", "screen", "spcontroloptionsfield.setscreen(%s)"},
     {"tutorialmain", "tutorial", "tutorialmain.settutorial(%s)"},
@@ -53,6 +54,17 @@ constexpr struct
     {"spmissionloadmenu", "mission", "spmissionloadmenu.selectmission(%s)"},
     {"facesel", "page", "facesel.page(%s)"},
     {"facesel", "biography", "facesel.select(%s)", "facesel_0_0"},
+    {"facesel", "typed", "facesel.typed(\"%s\")"},
+    {"mainmenu", "list", "mainmenu.%s()"},
+    {"spgamemenu", "list", "spgamemenu.%s()"},
+    {"pausemenu", "list", "pausemenu.%s()"},
+    {"aareport", "member", "aareport.hotclick(teamphoto_%s)"},
+    {"aareport", "page", "aareport.page(%s)"},
+    {"timetag", "window", "timetag.window(%s)"},
+    {"timetag", "event", "timetag.hotclick(\"ttspot_%s\")"},
+    {"portfoliohvt", "card", "portfoliohvt.hotclick(\"hvtface_%s\")"},
+    {"portfoliorewards", "page", "portfoliorewards.page(%s)"},
+    {"portfoliorewards", "slot", "portfoliorewards.hotclick(facesel_%s)"},
 };
 
 // Empty also when there is no such screen or variable

@@ -62,14 +62,25 @@ TEST_F(Hands, MouseKeysAndGamepadWalkTheMenusAlike)
 		const char *name;
 		std::function<void()> toOptions, toDisplay, back;
 	} hands[] = {
-	    {"keys", [&] { Tap(SDL_SCANCODE_RETURN); }, // the first button that can be pressed is selected
+	    {"keys",
+	     [&] // from the first button around the end, to the last but one
+	     {
+		     for (const SDL_Scancode key : {SDL_SCANCODE_UP, SDL_SCANCODE_UP, SDL_SCANCODE_RETURN})
+			     Tap(key);
+	     },
 	     [&]
 	     {
 		     Tap(SDL_SCANCODE_DOWN);
 		     Tap(SDL_SCANCODE_SPACE);
 	     },
 	     [&] { Tap(SDL_SCANCODE_ESCAPE); }},
-	    {"gamepad", [&] { Tap(SDL_CONTROLLER_BUTTON_A); },
+	    {"gamepad",
+	     [&]
+	     {
+		     for (const auto button :
+		          {SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_CONTROLLER_BUTTON_DPAD_UP, SDL_CONTROLLER_BUTTON_A})
+			     Tap(button);
+	     },
 	     [&]
 	     {
 		     gamepad.Push(SDL_CONTROLLER_AXIS_LEFTY, 32767);
@@ -143,7 +154,7 @@ TEST_F(Hands, TheConsoleOpensByItsKeyAndRunsWhatIsTyped)
 	Tap(SDL_SCANCODE_F1);
 	Tap(SDL_SCANCODE_ESCAPE);
 	Tap(SDL_SCANCODE_RETURN);
-	EXPECT_EQ(GetPage(), "optionsmain") << "the keys are buttons again";
+	EXPECT_EQ(GetPage(), "dossiermanage") << "the keys are buttons again";
 }
 
 TEST_F(Hands, InPlayTheMouseAimsAndShoots)

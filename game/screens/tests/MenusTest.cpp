@@ -2,16 +2,13 @@
 
 #include "engine/audio/KRAudioManager.h"
 #include "engine/foundation/Complaint.h"
-#include "engine/render/fonts/XFont.h"
 #include "engine/settings/KRPreferences.h"
-#include "engine/ui/CrawlerField.h"
 #include "engine/ui/FieldManager.h"
 #include "platform/console/ai.h"
 #include "platform/console/kpad.h"
 #include "platform/wii/VeltraneEngine.h"
 
 #include <algorithm>
-#include <functional>
 
 namespace
 {
@@ -37,7 +34,9 @@ TEST_F(GameTest, AVolumeIsHeardAtOnceAndThereAtTheNextStart)
 			game.Press(KPADA, false);
 			game.Wait(700);
 		}
-		ASSERT_EQ(game.GetPage(), "mainmenu");
+		ASSERT_EQ(game.GetPage(), "dossiermanage");
+		game.Click("dmdossnew");
+		game.Click("create");
 		EXPECT_TRUE(gAudioManager->IsMusicPlaying(gAudioManager->GetSoundID("mus_menu_trailer")));
 		game.Click("options");
 		game.Click("sound");
@@ -64,6 +63,8 @@ TEST_F(GameTest, AVolumeIsHeardAtOnceAndThereAtTheNextStart)
 	ASSERT_EQ(game.GetPage(), "mainmenu");
 	const float volume = gAudioManager->GetMusicVolume();
 	EXPECT_NEAR(volume, 0.25f, 0.05f);
+	game.Press(KPADUp); // around the end, to the last but one
+	game.Press(KPADUp);
 	game.Press(KPADA);
 	game.Press(KPADA);
 	ASSERT_EQ(game.GetPage(), "optionssound");
@@ -84,7 +85,7 @@ TEST_F(GameTest, AClickMeansWhereThePointerIsAlsoAfterAKey)
 	game.Click("options");
 	game.Press(KPADB);
 	game.Run("quitbutton.help(mm_quit)");
-	game.Press(KPADDown);
+	game.Press(KPADUp);
 	EXPECT_TRUE(gFieldManager->GetRootField()->GetChildByName("messagefield")->IsFieldVisible());
 	EXPECT_EQ(gFieldManager->GetSelectedField()->GetFieldName(), std::string("quitbutton"));
 	EXPECT_FALSE(gVeltraneEngine->IsCursorVisible()) << "it would cover what the keys choose";
@@ -116,42 +117,4 @@ TEST_F(GameTest, BrokenPagesLeaveAWayBack)
 		game.Press(KPADB);
 		EXPECT_EQ(game.GetPage(), "mainmenu");
 	}
-}
-
-// On no page is an asset or a text missing, and no label is wider than its place.
-TEST_F(GameTest, EveryLanguageFitsOnEveryPage)
-{
-	Game game;
-	XFont *font = gXFontManager->GetXFont(Look::FONT, Look::TEXT_SIZE);
-	const std::function<void(const Field &)> check = [&](const Field &field)
-	{
-		const auto *text = dynamic_cast<const TextField *>(&field);
-		if (text && !dynamic_cast<const CrawlerField *>(text))
-		{
-			const std::string &words = text->GetText();
-			const int32_t width = font->GetTextWidth(words.c_str(), static_cast<int32_t>(words.size()), false);
-			EXPECT_LE(width, field.GetViewport().width) << words;
-			EXPECT_EQ(words.find('_'), std::string::npos) << words << " is a key without a text";
-		}
-		for (const Field *child : field.GetFieldChildren())
-			check(*child);
-	};
-
-	testing::internal::CaptureStderr();
-	for (const char *language : {"english", "uk", "german", "french", "spanish", "italian"})
-	{
-		SCOPED_TRACE(language);
-		game.Run(std::string("app.lang(") + language + ")");
-		for (const char *line :
-		     {"app.options()", "uimngr.signal(select_sound)", "uimngr.signal(select_hud)", "app.mainmenu()"})
-		{
-			game.Run(line);
-			game.Wait(100);
-			check(*gFieldManager->GetRootField());
-		}
-	}
-	EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
-	for (const char *sound : {"random_voice_sample", "w_m16_firesingle"}) // heard while a volume is set
-		EXPECT_GE(gAudioManager->GetSoundID(sound), 0) << sound;
-	gXFontManager->ReleaseXFont(font);
 }

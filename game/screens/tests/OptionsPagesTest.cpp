@@ -1,4 +1,4 @@
-#include "game/screens/OptionsPages.h"
+#include "game/screens/options/OptionsPages.h"
 
 #include "engine/ui/UIStateManager.h"
 #include "game/flow/campaign/Dossier.h"

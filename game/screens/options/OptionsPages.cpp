@@ -1,14 +1,14 @@
-#include "game/screens/OptionsPages.h"
+#include "game/screens/options/OptionsPages.h"
 
 #include "engine/audio/KRAudioManager.h"
-#include "engine/foundation/Complaint.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/script/Variable.h"
 #include "engine/script/Words.h"
 #include "engine/settings/KRPreferences.h"
-#include "engine/ui/CycleField.h"
 #include "engine/ui/ScrollBar.h"
+#include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
+#include "game/screens/Widgets.h"
 
 #include <cstring>
 #include <string>
@@ -37,11 +37,9 @@ bool IsOn(const std::string &choice)
 	return FourCC(choice.c_str()) == FourCC(ON);
 }
 
-// Among the page's own widgets: in a level, a soldier may be called "team".
 void SelectOnOff(const Field &page, const char *cycle, bool on)
 {
-	if (auto *field = dynamic_cast<CycleField *>(page.GetChildByName(cycle)))
-		field->SelectByKey(on ? ON : OFF);
+	SelectEntry(page, cycle, on ? ON : OFF);
 }
 
 void SetBar(const Field &page, const char *name, float part)
@@ -148,8 +146,12 @@ int32_t OptionsHud::HandleCommand(const char *word, Variable **arguments, int32_
 	    {"apply", ANY,
 	     [](auto &page, Arguments)
 	     {
-		     if (gDossier)
-			     gDossier->SetHUDItems(page.m_nItems);
+		     if (!gDossier)
+			     return;
+		     gDossier->SetHUDItems(page.m_nItems);
+		     if (gDossier->IsLoaded())
+			     gDossier->SaveDossier();
+		     gHalvecsApp->UpdateHUD();
 	     }},
 	    {"opas", ANY, NO_EFFECT},
 	};
@@ -231,7 +233,7 @@ void OptionsSound::Apply()
 	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_EFFECTS, ToPercent(gAudioManager->GetSoundVolume()));
 	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_VOICES, ToPercent(gAudioManager->GetVoiceVolume()));
 	if (!gPreferences.WritePrefs())
-		Complain("Options.txt", "the options could not be saved");
+		gHalvecsApp->PostNotice("err_save_failed");
 }
 
 int32_t OptionsSound::GetConsoleVariable(const char *name, Variable *variable)

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "engine/ui/ImageField.h"
+
+#include <array>
+#include <string>
+#include <vector>
+
+class ButtonField;
+class LoadListField;
+class TextField;
+struct PlayerStats;
+
+// What each of the squad has done in a level, and what he got for it: his promotion, his high-value target and his
+// medals are pages to leaf through. It follows a level, and the portfolio shows it again.
+class AfterActionReport : public GameMenuField
+{
+public:
+	static constexpr int32_t WHOLE_TEAM = 4; // beside the players 0 to 3
+
+	// Mission and level are -1 for the level just played; a level of -1 stands for the whole mission.
+	AfterActionReport(Field *parent, const char *name, int32_t mission, int32_t level);
+	~AfterActionReport() override; // ends its music
+
+	using Field::Init;
+	void Init(bool fromPortfolio);
+	void Select(int32_t member); // nothing for -1
+
+	int32_t FieldMenu(int32_t action, int32_t value) override;
+	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
+	int32_t GetConsoleVariable(const char *name, Variable *variable) override; // "member", "page"
+
+private:
+	struct Page
+	{
+		std::string title, description, picture;
+		float width, height; // of the picture
+	};
+
+	void AddPhotos();
+	void AddTexts();
+	ButtonField *AddArrow(const char *side, float left);
+	void StartMusic();
+
+	void BuildAARList(const PlayerStats &stats);
+	void BuildAARTeamList();
+	void ListPages();
+	static Page GetRankPage(int32_t rank);
+	static Page GetHVTPage(int32_t target, bool captured);
+	static Page GetMedalPage(int32_t kind);
+	void ShowPage(int32_t page); // around the ends
+
+	// Children
+	LoadListField *m_pStatistics = nullptr;
+	std::array<ImageField *, WHOLE_TEAM + 1> m_Markers = {};
+	std::array<ButtonField *, 2> m_Arrows = {};
+	ImageField *m_pPicture = nullptr;
+	TextField *m_pMemberName = nullptr;
+	TextField *m_pPageTitle = nullptr;
+	TextField *m_pPageDescription = nullptr;
+
+	const bool m_bWholeMission;
+	int32_t m_nMember = 0;
+	std::vector<Page> m_Pages; // his
+	int32_t m_nPage = 0;
+	int32_t m_nMusic = -1; // that this screen has started
+};

@@ -1,0 +1,307 @@
+#include "game/screens/tests/Visitor.h"
+
+#include "engine/script/TimeManager.h"
+#include "engine/settings/KRPreferences.h"
+#include "engine/ui/FieldList.h"
+#include "engine/ui/FieldManager.h"
+#include "game/flow/campaign/Dossier.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/screens/LoadListField.h"
+#include "game/screens/options/OptionsVideo.h"
+#include "platform/console/kpad.h"
+
+namespace
+{
+bool Shows(const std::string &words)
+{
+	return ReadScreen().find(words) != std::string::npos;
+}
+
+bool IsGrey(const char *button)
+{
+	return !FindOnScreen(button)->IsFieldEnabled();
+}
+
+void Press(Game &game, std::initializer_list<uint32_t> buttons)
+{
+	for (const uint32_t button : buttons)
+		game.Press(button);
+}
+
+void RunAll(Game &game, std::initializer_list<const char *> lines)
+{
+	for (const char *line : lines)
+	{
+		game.Run(line);
+		game.Wait(50);
+	}
+}
+
+void MakeProfile(Game &game, const std::string &name)
+{
+	RunAll(game, {"app.dossmanage()", "dossiermanage.face()", ("facesel.typed(\"" + name + "\")").c_str()});
+	game.Click("create");
+}
+} // namespace
+
+// With a gamepad alone up to the first level, and with the mouse from there
+TEST_F(GameTest, ANewPlayerFindsHisWayThroughALevelAndResumesBehindIt)
+{
+	{
+		Game game;
+		RunAll(game, {"app.mainmenu()"});
+		ASSERT_EQ(game.GetPage(), "dossiermanage");
+		EXPECT_TRUE(IsGrey("dmdossload"));
+		game.Press(KPADB);
+		EXPECT_TRUE(Shows("You need a profile"));
+		Press(game, {KPADA, KPADA});
+		ASSERT_EQ(game.GetPage(), "facesel");
+		Press(game, {KPADRight, KPADDown, KPADA, KPADA}); // the seventh face, and on to the name
+		Press(game, {KPADA, KPADRight, KPADA, KPADB});    // "Ab"
+		game.Press(KPADA);
+		ASSERT_EQ(game.GetPage(), "mainmenu");
+		EXPECT_STREQ(gDossier->GetProfileName(), "Ab");
+		EXPECT_EQ(gDossier->GetFaceID(), 6u);
+
+		game.Press(KPADA);
+		EXPECT_TRUE(IsGrey("spgameload"));
+		Press(game, {KPADA, KPADRight, KPADDown, KPADA});
+		for (const char *page : {"quotefield", "", "teamintro", "missionprologue", "levelbriefing"})
+		{
+			EXPECT_EQ(game.GetPage(), page);
+			game.Press(KPADA);
+			game.Wait(50);
+		}
+		ASSERT_EQ(game.app.GetAppMode(), eHALVECS_PLAY);
+		EXPECT_EQ(gGameData->GetDifficulty(), DIFFICULTY_GUNNY);
+
+		RunAll(game, {"game.setv(1, 7)", "app.pause()"});
+		EXPECT_FALSE(FindOnScreen("pmrestartscene")) << "at the start one button is enough";
+		game.Click("pmoptions");
+		game.Click("display");
+		game.Click("radar");
+		game.Click("apply");
+		game.Click("back");
+		game.Click("pmrestartckpt");
+		game.Press(KPADA);
+		ASSERT_EQ(game.app.GetAppMode(), eHALVECS_PLAY);
+		EXPECT_EQ(gGameData->GetGameVariable(1), 0);
+
+		Campaigner::Kill(LEADER, 4);
+		gGameData->AdvanceMap();
+		game.Wait(50);
+		EXPECT_TRUE(Shows("Eleven Tents: Level 1") && Shows("Bronze Eagle"));
+		game.Click("aaadvance");
+		EXPECT_TRUE(Shows("The valley"));
+	}
+
+	Game game;
+	ASSERT_EQ(game.GetPage(), "mainmenu");
+	EXPECT_EQ(gDossier->GetHUDItems(), 127u - 8);
+	for (const char *button : {"scrapbook", "confirm", "portaars", "aarm_0"})
+		game.Click(button);
+	EXPECT_TRUE(IsGrey("aarl_1"));
+	game.Click("aarl_0");
+	EXPECT_TRUE(Shows("Bronze Eagle"));
+	Press(game, {KPADB, KPADB, KPADB, KPADB});
+	ASSERT_EQ(game.GetPage(), "mainmenu");
+	for (const char *button : {"splayer", "spgameload", "aaadvance"})
+		game.Click(button);
+	EXPECT_TRUE(Shows("The valley"));
+	EXPECT_EQ(gGameData->GetDifficulty(), DIFFICULTY_GUNNY);
+}
+
+TEST_F(CampaignTest, ProfilesAreFourAtMostAndOneIsAlwaysNeeded)
+{
+	Campaigner game;
+	MakeProfile(game, "  ");
+	EXPECT_EQ(game.GetMessage(), "Please write your name first.");
+	game.Press(KPADA);
+
+	MakeProfile(game, Campaigner::PROFILE);
+	game.Press(KPADB);
+	EXPECT_EQ(game.GetPage(), "facesel") << "he has refused to replace it";
+	RunAll(game, {"facesel.page(7)", "facesel.hotclick(facesel_2_9)", "facesel.hotclick(facesel_1_3)"});
+	game.Click("create");
+	game.Press(KPADA);
+	EXPECT_EQ(Dossier::GetDossierFileFaceID(Campaigner::PROFILE), 8);
+
+	for (const char *name : {"B", "C", "D"})
+		MakeProfile(game, name);
+	RunAll(game, {"app.dossmanage()", "dossiermanage.face()"});
+	EXPECT_TRUE(Shows("All four"));
+	game.Press(KPADA);
+
+	game.Click("dmdossload");
+	Press(game, {KPADUp, KPADA});
+	EXPECT_STREQ(gDossier->GetProfileName(), "C");
+	EXPECT_EQ(game.GetPage(), "spgamemenu");
+
+	RunAll(game, {"app.dossmanage()", "dossiermanage.dossdelete()"});
+	Press(game, {KPADDown, KPADDown, KPADA, KPADA});
+	EXPECT_FALSE(Dossier::DossierExists("C") || gDossier->IsLoaded() || FindOnScreen("dmback"));
+}
+
+TEST_F(CampaignTest, ADamagedGameIsToldAndCanOnlyBeDeleted)
+{
+	Campaigner game;
+	game.Begin();
+	RunAll(game, {"app.mainmenu()"});
+	WriteSave(ReadSave().substr(0, 500));
+	game.Click("scrapbook");
+	game.Click("confirm");
+	EXPECT_TRUE(Shows("is damaged"));
+	Press(game, {KPADA, KPADB});
+
+	game.Click("splayer");
+	RunAll(game, {"spgamemenu.gameresume()"});
+	EXPECT_TRUE(Shows("is damaged"));
+	game.Press(KPADA);
+	game.Click("spgamedelete");
+	Press(game, {KPADA, KPADB});
+	EXPECT_TRUE(FindOnScreen("loadscenefield")) << "after a no the list stays";
+	Press(game, {KPADA, KPADA});
+	EXPECT_EQ(gGameData->GetSaveStatus(Campaigner::PROFILE, 0), SaveStatus::Empty);
+	EXPECT_TRUE(IsGrey("spgameload"));
+
+	RunAll(game, {"spgamemenu.gamedelete()", "loadscenefield.cancel()", "spgamemenu.deletego()"});
+	EXPECT_FALSE(IsGrey("spgamenew")) << "a list that has ended itself gives the menu back";
+}
+
+TEST_F(CampaignTest, TheSavedGameIsLoadedFromThePauseAndAfterAFailure)
+{
+	Campaigner game;
+	game.Begin();
+	game.PassCheckpoint();
+	for (const bool failed : {false, true})
+	{
+		SCOPED_TRACE(failed);
+		gGameData->SetGameVariable(5, 1);
+		if (failed)
+			RunAll(game, {"app.failmap(0)", "app.failloadgame()", "app.failloadcancel()", "app.failloadgame()",
+			              "app.failloadgoask()"});
+		else
+			RunAll(game, {"app.pause()", "pausemenu.load()", "pausemenu.loadgo()"});
+		game.Press(KPADA);
+		ASSERT_EQ(game.GetPage(), "levelbriefing");
+		game.Press(KPADA);
+		game.Settle();
+		EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PLAY);
+		EXPECT_EQ(gGameData->GetCheckpoint(), 2u);
+		EXPECT_EQ(gGameData->GetGameVariable(5), 0);
+	}
+
+	RunAll(game, {"app.pause()"});
+	game.Press(KPADB);
+	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PLAY) << "the key that pauses also resumes";
+}
+
+TEST_F(CampaignTest, OnlyALevelThatWasReachedAndExistsCanBeChosen)
+{
+	Campaigner game;
+	gDossier->UnlockLevel(1, 0);
+	RunAll(game, {"app.single()", "spgamemenu.loadmission()"});
+	for (const auto &[area, locked] : {std::pair{2, true}, {3, false}, {4, true}, {40, false}, {0, false}})
+	{
+		game.Run("spmissionloadmenu.selectmission(" + std::to_string(area) + ")");
+		EXPECT_EQ(IsGrey("spmissionload"), locked) << area;
+	}
+	game.Click("next");
+	game.Click("next"); // too soon
+	game.Click("spmissionload");
+	game.Settle();
+	EXPECT_EQ(gGameData->GetPosition(), (CampaignPosition{0, 1}));
+}
+
+TEST_F(CampaignTest, TheTimeLineScrollsUpToAnEventBeforeItSelectsIt)
+{
+	Campaigner game;
+	game.Begin();
+	for (const auto &[seconds, kind] :
+	     {std::pair{60, EVENT_MATE_DOWNED_BY_PLAYER}, {70, EVENT_ENEMY_KILLED}, {270, EVENT_NEST_DESTROYED}})
+	{
+		gTimeManager->SetMapTime(KRMilliTime(1000 * seconds));
+		gGameData->PostTimeTagEvent(kind, "Holt", NO_PLAYER, 0);
+	}
+	gGameData->AdvanceMap();
+	RunAll(game, {"", "app.timeline()", "timetag.hotclick(ttspot_99)"});
+	for (const char *words :
+	     {"Holt Critically Wounded by Miller - 00:01:00", "6:00", "Gun Emplacement Destroyed - 00:04:30"})
+	{
+		EXPECT_FALSE(Shows(words));
+		game.Press(KPADRight);
+		EXPECT_TRUE(Shows(words)) << ReadScreen();
+	}
+}
+
+TEST_F(CampaignTest, ABlockingMessageEndsByItsTimeOrByEscapeOnceItMay)
+{
+	const struct
+	{
+		const char *line;
+		int64_t wait; // before escape is pressed
+		bool stays;
+	} cases[] = {
+	    {"app.block(1, halt, 3)", 500, true},         {"app.block(1, halt, 3)", 1400, false},
+	    {"app.blocknofade(0, halt, 3)", 2000, true},  {"app.blocknofade(0, halt, 1, \"game.incv(4)\", 2)", 0, false},
+	    {"app.blocknofade(0, halt, 3)", 3400, false}, {"app.block(1, halt, 9); app.failmap(0)", 0, false}};
+	Campaigner game;
+	game.Begin();
+	for (const auto &[line, wait, stays] : cases)
+	{
+		game.Run(line);
+		game.Wait(wait);
+		for (const int32_t pressed : {1, 0})
+			gFieldManager->ProcessFieldKey(pressed, KEY_ESCAPE);
+		game.Wait(50);
+		EXPECT_EQ(Shows("halt"), stays) << line << " after " << wait;
+	}
+	EXPECT_EQ(gGameData->GetGameVariable(4), 1);
+}
+
+TEST_F(GameTest, ALoadListTurnsWholePagesAndStopsAtItsEnds)
+{
+	Game game;
+	LoadListField &box = *LoadListField::Open(*game.app.GetCurrentScreen(), "", "", "");
+	for (int line = 0; line < 10; ++line)
+		box.AddLine("line");
+	EXPECT_EQ(box.GetChoice(), 0);
+	const int32_t last = 10 - static_cast<int32_t>(box.GetList().GetVisibleRows());
+	for (const auto &[word, first] : {std::pair{"pgup", 0}, {"pgdown", last}, {"pgdown", last}, {"pgup", 0}})
+	{
+		game.Run(std::string("loadscenefield.") + word + "()");
+		EXPECT_EQ(box.GetList().GetFirstVisible(), first) << word;
+	}
+}
+
+TEST_F(GameTest, BrightnessShowsAtOnceButOnlyStaysWhenApplied)
+{
+	Game game;
+	for (const auto &[button, stored] : {std::pair{"back", 10}, std::pair{"apply", 20}})
+	{
+		RunAll(game, {"app.options()", "uimngr.signal(select_video)"});
+		game.Click("gamma", 0.999f);
+		game.Click(button);
+		EXPECT_EQ(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS), stored);
+	}
+}
+
+TEST_F(GameTest, QualitiesThatDependOnTheDetailComeBackWithIt)
+{
+	Game game;
+	game.PutAsset(
+	    "txt", "optionsvideo-wii",
+	    "fm.page(optionsvideo)\nfm.new(CycleField, shadows, 0, 0, 99, 48)\n"
+	    "fm.entry(cyof, none, \"optionsvideo.shad(cyof)\")\nfm.entry(cyon, cast, \"optionsvideo.shad(cyon)\")\n");
+	gVideoQuality = {};
+	RunAll(game, {"app.options()", "uimngr.signal(select_video)", "optionsvideo.rndt(cyhi)"});
+	game.Click("shadows");
+	RunAll(game, {"optionsvideo.rndt(cylo)"});
+	EXPECT_TRUE(IsGrey("shadows") && Shows("none"));
+	RunAll(game, {"optionsvideo.rndt(cyhi)"});
+	EXPECT_TRUE(!IsGrey("shadows") && Shows("cast"));
+
+	RunAll(game, {"optionsvideo.txdt(cyme)", "optionsvideo.txdt(cyhi)"});
+	game.Press(KPADB); // the warning
+	EXPECT_EQ(gVideoQuality.textureDetail, 1);
+}
