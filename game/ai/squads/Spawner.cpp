@@ -157,6 +157,8 @@ void Spawner::CreateSpawn(bool now)
 {
 	if (gEditor || m_Spawn.bInactive)
 		return;
+	if (m_bSpawned && m_bAlive && m_pCharacter)
+		return; // a new checkpoint has replaced him while his replacement was waited for
 	if (m_Spawn.nKind == SPAWN_CHARACTER)
 		CreateSpawnCharacter(now);
 	m_bSpawned |= now && IsCheckpointCurrent();

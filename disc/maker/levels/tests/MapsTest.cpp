@@ -1,8 +1,10 @@
 #include "tests/TestScene.h"
 
+#include "disc/maker/levels/Scenario.h"
 #include "engine/collision/Collision.h"
 #include "engine/foundation/Complaint.h"
 #include "engine/scene/level/PortalNode.h"
+#include "tests/EditorScene.h"
 
 namespace
 {
@@ -37,12 +39,34 @@ TEST(Maps, ShotsPassThroughTheYardsWindowAndHatch)
 	ASSERT_EQ(gEnvironment->LoadScenario("yard"), 0);
 	const auto shoot = [&](const char *scene, KRVECTOR3 from, KRVECTOR3 move)
 	{
-		const bool hit =
-		    gEnvironment->SphereIntersectsAnything(game.GetLevel().GetScene(scene), from * UNITS_PER_METRE,
-		                                           move * UNITS_PER_METRE, 0, SWEEP_SHOT);
+		const bool hit = gEnvironment->SphereIntersectsAnything(game.GetLevel().GetScene(scene), from * UNITS_PER_METRE,
+		                                                        move * UNITS_PER_METRE, 0, SWEEP_SHOT);
 		return hit ? gCollisionData.point / UNITS_PER_METRE : KRVECTOR3{};
 	};
 	EXPECT_LT(Distance(shoot("yard", {3.4f, 5, 1.8f}, {0, 20, 0}), {3.4f, 18.7f, 1.8f}), 0.01f);
 	EXPECT_LT(Distance(shoot("yard_house", {2.2f, 18, 2}, {0, 0, -9}), {2.2f, 18, -2.9f}), 0.01f);
+}
+
+TEST(Maps, ASpawnerThatWouldBringTheWrongManIsAMistake)
+{
+	EditorScene game;
+	game.PutAsset("prf", "profile_nameless", "[charinfo]\n[psychstats]\n");
+	game.PutAsset("prf", "profile_nerveless", "[charinfo]\nchartype opfor\n");
+	const struct
+	{
+		const char *profile, *loadout, *mistake;
+	} cases[] = {{"bandit", "bandit", ""},
+	             {"bandit", "bow", ":0: there is no loadout \"bow\""},
+	             {"nobody", "bandit", ":0: there is no profile \"nobody\""},
+	             {"nameless", "bandit", ":0: the profile \"nameless\" lacks \"chartype\""},
+	             {"nerveless", "bandit", ":0: the profile \"nerveless\" lacks \"[psychstats]\""}};
+	for (const auto &[profile, loadout, mistake] : cases)
+	{
+		levels::Level level;
+		levels::AddNode(level, {.className = "spawner",
+		                        .name = std::string(profile) + loadout,
+		                        .settings = {{"profile", profile}, {"loadout", loadout}}});
+		EXPECT_EQ(level.mistake, mistake);
+	}
 }
 } // namespace

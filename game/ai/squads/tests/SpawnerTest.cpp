@@ -1,0 +1,296 @@
+#include "game/ai/squads/Spawner.h"
+
+#include "game/ai/AIManager.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/places/DoorwayNode.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
+#include "game/flow/campaign/tests/Campaigner.h"
+#include "game/weapons/WeaponManager.h"
+#include "game/weapons/WeaponNode.h"
+#include "tests/TestScene.h"
+
+#include <algorithm>
+#include <sstream>
+
+namespace
+{
+SkinnedCharacterNode *Find(const char *name)
+{
+	return FindHandler<SkinnedCharacterNode>(name);
+}
+
+SkinnedCharacterNode &Member(int32_t slot)
+{
+	SkinnedCharacterNode *member = gHalvecsApp->GetLocalTeam().GetMember(slot);
+	return member ? *member : throw std::runtime_error("the squad lacks a member");
+}
+
+// All that the squad should take along
+std::string DescribeSquad()
+{
+	std::ostringstream text;
+	for (const SkinnedCharacterNode *member : gHalvecsApp->GetLocalTeam().GetMembers())
+	{
+		text << '\n' << member->GetName() << " holds " << member->GetEquippedWeaponType();
+		for (const WeaponNode *gun : {member->GetPrimaryWeapon(), member->GetSecondaryWeapon()})
+			if (gun)
+				text << ' ' << WeaponManager::GetTypeName(gun->GetWeaponType()) << ' ' << gun->GetRoundsInClip();
+		text << " grenades " << member->CountGrenades(SLOT_FRAG) << member->CountGrenades(SLOT_SMOKE) << " spare";
+		for (const int32_t rounds : member->GetAmmunition().m_anAmmo)
+			text << ' ' << rounds;
+	}
+	return text.str();
+}
+
+// A level of two maps, the yard and the range, in which nobody thinks
+struct Yard : Campaigner
+{
+	Yard() : Campaigner("[mission]\nname Drill\nsnipers 1\nlevel a\nmap yard 1\nmap range 1\n")
+	{
+		Begin();
+		gAIManager->SetActive(false);
+		Wait(300);
+	}
+
+	// Unlike what the maps give them
+	static void WearOutSquad()
+	{
+		Member(0).GetPrimaryWeapon()->SetRoundsInClip(0, 7);
+		Member(0).GetAmmunition().Set(AMMO_M16, 11);
+		Member(0).ForceEquippedWeaponSlotNumber(FORCE_SECONDARY);
+		Member(2).GetAmmunition().Set(AMMO_M203, 1);
+		Member(3).DropArbitraryWeapon(Member(3).GetPrimaryWeapon());
+		Member(3).SetPrimaryWeapon(gWeaponManager->AcquireWeapon("rifle_svd", "booty", false));
+		Member(3).ForceEquippedWeaponSlotNumber(FORCE_PRIMARY);
+	}
+};
+
+Spawner &AddSpawner(TestScene &scene, const char *profile, const char *loadout)
+{
+	auto &spawner = scene.Add<Spawner>("spawner", {100, 0, 0});
+	spawner.m_Spawn = {.sName = "bandit", .sProfile = profile, .sLoadout = loadout, .nTeam = 6};
+	spawner.LoadWeaponLoadout();
+	spawner.LoadProfile();
+	return spawner;
+}
+
+using SquadInTheYard = CampaignTest;
+} // namespace
+
+TEST_F(SquadInTheYard, TheMapBringsThePlayerWithHisWeaponsAndHisSquad)
+{
+	Yard game;
+	SkinnedCharacterNode &player = Member(0);
+	EXPECT_EQ(game.app.GetLocalPlayer(), &player);
+	EXPECT_EQ(game.app.GetInputFocus(), &player);
+	EXPECT_NE(game.app.FindViewPort(&player), nullptr);
+	EXPECT_LT(Distance(player.GetFloatBoneWorldPos(), {400, 120, 0}), 2);
+	EXPECT_GT(player.GetLookDirection().y, 0.99f);
+	ASSERT_NE(player.GetWeaponInHand(), nullptr);
+	EXPECT_EQ(player.GetWeaponInHand()->GetWeaponCode(), WEAPON_M16);
+	EXPECT_TRUE(player.GetWeaponInHand()->HasFPMeshes());
+	EXPECT_TRUE(player.CanFireWeapon());
+	EXPECT_EQ(player.CountGrenades(SLOT_FRAG), 3); // one, and two spare ones
+
+	for (int32_t slot = 1; slot <= 3; ++slot)
+	{
+		EXPECT_EQ(Member(slot).GetName(), gGameData->GetHalvecFromPlatoon(slot)->name);
+		EXPECT_EQ(Member(slot).GetAI()->GetTacticType(), TACTIC_CLOSED_FORMATION);
+	}
+	EXPECT_EQ(game.app.GetLocalTeam().GetGunner(), &Member(1));
+	EXPECT_EQ(Find("bandit1"), nullptr); // of the next checkpoint
+}
+
+TEST_F(SquadInTheYard, ARestartPutsTheSquadWhereItStoodAndTheEnemyAtHisSpawner)
+{
+	std::string squad;
+	std::vector<KRVECTOR3> places;
+	const auto expectAsSaved = [&]
+	{
+		EXPECT_EQ(DescribeSquad(), squad);
+		for (int32_t slot = 0; slot < 4; ++slot)
+			EXPECT_LT(Distance(Member(slot).GetPos(), places[slot]), 20) << slot;
+		EXPECT_EQ(Member(2).GetScene()->GetResourceName(), "yard_house");
+		EXPECT_NE(gHalvecsApp->FindViewPort(&Member(0)), nullptr);
+		ASSERT_NE(Find("bandit1"), nullptr);
+		EXPECT_EQ(Find("bandit1")->GetHealth(), FULL_HEALTH);
+		EXPECT_LT(Length(Flat(Find("bandit1")->GetPos() - KRVECTOR3{160, 1360, 0})), 20);
+		EXPECT_EQ(gAIManager->GetNumBrains(), 5);
+	};
+	{
+		Yard game;
+		const std::string fresh = DescribeSquad();
+		Yard::WearOutSquad();
+		Member(0).Move({0, 150, 0});
+		Member(2).Place(Translation({160, 640, 42}));
+		Member(2).SetScene(gEnvironment->GetLevel().GetScene("yard_house"));
+		game.Wait(100);
+		game.EnterCheckpoint();
+		ASSERT_EQ(gGameData->GetCheckpoint(), 2u);
+		squad = DescribeSquad();
+		for (int32_t slot = 0; slot < 4; ++slot)
+			places.push_back(Member(slot).GetPos());
+
+		game.Wait(100);
+		game.Run("bandit1.die(); bandit2.move(200, 0, 0); player.move(0, 100, 0); player.fillammo()");
+		Member(1).SetHealthLevel(0);
+		game.Wait(500);
+		ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
+		game.Wait(100);
+		expectAsSaved();
+
+		game.Wait(1000);
+		ASSERT_TRUE(gGameData->SnapRestart(RESTART_MAP));
+		game.Wait(100);
+		EXPECT_EQ(DescribeSquad(), fresh);
+		EXPECT_EQ(Find("bandit1"), nullptr);
+		EXPECT_LT(Length(Flat(Member(0).GetPos() - KRVECTOR3{400, 120, 0})), 20);
+	}
+	Campaigner again;
+	again.Resume();
+	again.Wait(100);
+	SCOPED_TRACE("resumed");
+	expectAsSaved();
+}
+
+TEST_F(SquadInTheYard, TheSquadTakesItsWeaponsAndLossesIntoTheNextMap)
+{
+	Yard game;
+	Yard::WearOutSquad();
+	Member(1).SetHealthLevel(DEAD_HEALTH);
+	gGameData->GetPlatoon().KillHalvecByID(1);
+	Member(1).SetTeam(NO_TEAM, 0);
+	Member(2).SetCarriedHealth(40);
+	const std::string squad = DescribeSquad();
+	game.Run("game.advm()");
+	game.Settle();
+	ASSERT_EQ(game.app.GetSceneName(), "range");
+	EXPECT_EQ(DescribeSquad(), squad);
+	EXPECT_NEAR(Member(2).GetHealth(), 40, 3);
+}
+
+TEST_F(SquadInTheYard, SupportComesOnceForEachCheckpoint)
+{
+	Yard game;
+	EXPECT_FALSE(gGameData->CallHalvecSniper()); // the first checkpoint has none
+	EXPECT_FALSE(gGameData->CallCorpsman());     // nobody is down
+	game.EnterCheckpoint();
+	game.Wait(100);
+
+	game.Run("player.imms()");
+	ASSERT_NE(Find("msniper2"), nullptr);
+	EXPECT_TRUE(Find("msniper2")->IsAGod());
+	EXPECT_TRUE(gGameData->GetSupport().sniperInProgress);
+	EXPECT_FALSE(gGameData->CallHalvecSniper());
+	game.Wait(5100);
+	EXPECT_FALSE(gGameData->GetSupport().sniperInProgress);
+
+	Member(3).SetHealthLevel(0);
+	EXPECT_TRUE(gGameData->CallCorpsman());
+	EXPECT_NE(Find("corpsman2"), nullptr);
+	EXPECT_FALSE(gGameData->CanCallCorpsman());
+}
+
+TEST_F(SquadInTheYard, TheLastCheckpointSendsForTheCorpsmanAndWaitsForHim)
+{
+	Yard game;
+	game.EnterCheckpoint();
+	game.Wait(100);
+	game.Run("bandit1.die(); bandit2.die()");
+	Member(3).SetHealthLevel(0);
+	for (int check = 0; check < 8; ++check)
+		game.EnterCheckpoint();
+	EXPECT_EQ(game.app.GetSceneName(), "yard");
+	EXPECT_NE(Find("corpsman2"), nullptr);
+}
+
+TEST_F(SquadInTheYard, TheSquadGoesInWhenItsLeaderComesThroughTheDoor)
+{
+	Yard game;
+	Team &squad = game.app.GetLocalTeam();
+	squad.OrderTakeDown(FindHandler<DoorwayNode>("housedoor"), false);
+	EXPECT_TRUE(Member(2).GetAI()->HasOrder(ORDER_TAKE_DOWN));
+	for (const auto &[place, entered] :
+	     {std::pair(KRVECTOR3{300, 620, 40}, false), {{200, 400, 40}, false}, {{200, 620, 40}, true}})
+	{
+		Member(0).SetPos(place); // before the door, beside the house, inside
+		EXPECT_EQ(squad.GetTakeDownHasLeaderEnteredRoom(), entered);
+		EXPECT_EQ(squad.GetTakeDown().bGo, entered);
+	}
+}
+
+TEST_F(SquadInTheYard, ThoseOfAnEarlierCheckpointRunAway)
+{
+	Yard game;
+	game.Run("game.check(2)");
+	game.Wait(100);
+	game.Run("game.check(3)");
+	EXPECT_EQ(Find("bandit1")->GetAI()->GetWantedTactic(), TACTIC_FLEE);
+	EXPECT_NE(Member(1).GetAI()->GetWantedTactic(), TACTIC_FLEE);
+}
+
+TEST(Spawner, ReplacesTheDeadWhileItsCountLasts)
+{
+	TestScene scene;
+	scene.PutAsset("spt", "mourn", "game.incv(5)\n");
+	Spawner &spawner = AddSpawner(scene, "bandit", "bandit");
+	spawner.m_Spawn.sDeathScript = "mourn";
+	spawner.m_Settings.nCount = 3;
+	spawner.m_Settings.fInterval = 2;
+	for (int life = 0; life < 3; ++life)
+	{
+		SCOPED_TRACE(life);
+		spawner.CheckpointAdjust(); // which does not bring him a second time
+		scene.Run(1.1f);
+		SkinnedCharacterNode *bandit = spawner.GetCharacter();
+		ASSERT_TRUE(bandit && !bandit->IsDead() && bandit->GetAI());
+		EXPECT_TRUE(bandit->CanFireWeapon());
+		EXPECT_LT(Length(Flat(bandit->GetPos() - spawner.GetPos())), 20);
+		TestScene::Command("bandit.die()");
+		scene.Run(1);
+		EXPECT_TRUE(bandit->IsDead());
+	}
+	spawner.CheckpointAdjust();
+	scene.Run(3);
+	EXPECT_TRUE(spawner.GetCharacter()->IsDead());
+	EXPECT_EQ(gGameData->GetGameVariable(5), 3);
+}
+
+TEST(Spawner, AnUnknownNameCostsOneLine)
+{
+	const struct
+	{
+		const char *profile, *loadout, *complaint;
+		bool comes;
+	} cases[] = {{"nobody", "bandit", "profile_nobody", false},
+	             {"bandit", "nothing", "loadout_nothing", true},
+	             {"bandit", "odd", "rifle_musket", true}};
+	for (const auto &test : cases)
+	{
+		SCOPED_TRACE(test.complaint);
+		TestScene scene;
+		scene.PutAsset("lod", "loadout_odd", "[weapons]\nrifle rifle_musket\n[misc]\nrifleclips 3\n");
+		testing::internal::CaptureStderr();
+		const Spawner &spawner = AddSpawner(scene, test.profile, test.loadout);
+		scene.Run(1);
+		const std::string log = testing::internal::GetCapturedStderr();
+		EXPECT_EQ(std::ranges::count(log, '\n'), 1) << log;
+		EXPECT_NE(log.find(test.complaint), std::string::npos) << log;
+		EXPECT_TRUE(spawner.HasSpawned());
+		EXPECT_EQ(spawner.GetCharacter() != nullptr, test.comes);
+	}
+}
+
+TEST(Spawner, ALoadoutsArmourIsPutTogetherLineByLine)
+{
+	TestScene scene;
+	scene.PutAsset("lod", "loadout_a", "[misc]\nkevlar\nheadarmor 1\n");
+	scene.PutAsset(
+	    "lod", "loadout_b",
+	    "[accessories]\nrifle rifle_svd\n[weaponry]\npistol pistol_m1911\n[misc]\nbodyarmor 1\nheadarmor 2\n");
+	EXPECT_EQ(Loadout::Read("a").dwArmor, 6u);
+	EXPECT_EQ(Loadout::Read("b").dwArmor, 9u);
+	EXPECT_EQ(Loadout::Read("b").nPrimary, Loadout::NO_WEAPON);
+	EXPECT_NE(Loadout::Read("b").nSecondary, Loadout::NO_WEAPON);
+}
