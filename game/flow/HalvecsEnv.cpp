@@ -1,6 +1,5 @@
 #include "game/flow/HalvecsEnv.h"
 
-#include "engine/app/BaseApp.h"
 #include "engine/effects/EmitterNode.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/KRBDI.h"
@@ -13,6 +12,7 @@
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
 #include "game/ai/AIManager.h"
+#include "game/flow/HalvecsApp.h"
 #include "game/screens/LoadingScreen.h"
 
 namespace
@@ -112,5 +112,11 @@ int32_t HalvecsEnv::HandleCommand(const char *word, Variable **arguments, int32_
 	};
 	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
 		return *answer;
-	return Environment::HandleCommand(word, arguments, count, result);
+	const int32_t answer = Environment::HandleCommand(word, arguments, count, result);
+	if (std::string_view(word) == "loadscenario" && count > 0 && !IsLevelActive())
+	{
+		gHalvecsApp->RequestMode(eHALVECS_MAIN_MENU); // the old level is gone, and play would go on in the dark
+		gHalvecsApp->PostNotice("err_load_map");
+	}
+	return answer;
 }

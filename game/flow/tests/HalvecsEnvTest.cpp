@@ -161,6 +161,15 @@ TEST(Scenario, LoadsWhatIsWholeAndNamesTheRest)
 	EXPECT_EQ(gEnvironment->LoadScenario("nowhere"), 1);
 }
 
+TEST(Scenario, ThatAScriptAsksForInVainLeadsBackToTheMenu)
+{
+	TestScene game;
+	game.Command("env.loadscenario(nowhere)");
+	game.Run(0.1f);
+	EXPECT_EQ(game.app.GetMode(), eHALVECS_MAIN_MENU);
+	EXPECT_NE(game.app.GetPopupMessage(), nullptr);
+}
+
 TEST(Scenario, AScenesFilesSurviveAnyDamage)
 {
 	TestScene game(TestScene::EMPTY);
