@@ -2,12 +2,13 @@
 // in long strides, drawn; then in the game's own steps with OpenGL's calls made empty, which leaves our own share. The
 // processor's times still tell something on a busy machine. To meet every shader for the first time, add
 // MESA_SHADER_CACHE_DISABLE=true.
-// Before that, paths are searched across the map.
+// Before that, the map is loaded with its soldiers, paths are searched across it, and play is begun.
 //
 //     SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy bench_Flight [map]
 
 #include "bench/EmptyOpenGL.h"
 #include "engine/audio/KRAudioManager.h"
+#include "engine/scene/NodeFactory.h"
 #include "engine/scene/cameras/AnimatedCameraNode.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
@@ -85,8 +86,18 @@ Times Load(HalvecsApp &app, const std::string &map)
 	gCommander->ParseCommandLine(("app.loadscene(" + map + ")").c_str());
 	Times times;
 	MeasureFrame(app, times);
-	gCommander->BroadcastCommand(FourCC("Spaw"), "delete", nullptr, 0);
 	return times;
+}
+
+// Here the player's arms, the HUD and the soldiers are drawn for the first time.
+void MeasureStartOfPlay(HalvecsApp &app)
+{
+	constexpr int FRAMES = 30;
+	Times times;
+	for (int frame = 0; frame < FRAMES; ++frame)
+		MeasureFrame(app, times);
+	std::printf("the longest frame at the start of play took %.1f ms (%.1f of the game's thread)\n",
+	            times.wall.GetMost(), times.thread.GetMost());
 }
 
 // Without scenes when the map has no round.
@@ -170,6 +181,9 @@ bool Measure(const std::string &map)
 	if (!gEnvironment->IsLevelActive())
 		return false;
 	MeasurePaths();
+	MeasureStartOfPlay(app);
+	RegisterNodeClass<BoneNode>("spawner"); // which brings nobody
+	Load(app, map);
 	const Round round = Fly(app, STRIDE);
 	if (round.scenes.empty())
 		return false;
