@@ -20,7 +20,7 @@ namespace
 constexpr uint32_t SMALLEST_RANGE = 28; // bytes of a stored range without a name
 
 constexpr uint32_t SHOW_BOUNDS = 1;
-constexpr uint32_t BOUNDS_COLOR = 0xFFFFFFFF, BOUNDS_FLAGS = 0x180019;
+constexpr uint32_t BOUNDS_COLOR = 0xFFFFFF20, BOUNDS_FLAGS = 0xA000B; // a veil, for solid boxes would hide the level
 
 const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_RENDERABLE, KRResourceFile::Make<KRRenderable>);
 

@@ -17,9 +17,9 @@ namespace
 {
 constexpr float VERSION = 1;
 constexpr uint32_t MOST_NAME_BYTES = 1024;
-constexpr uint32_t WITH_LIGHT_MAP = 0x100000; // a flag of the pass
-constexpr uint32_t SHOW_BOUNDS = 1;           // of the renderer's widget flags
-constexpr uint32_t BOUNDS_COLOR = 0xFFFF00FF, BOUNDS_FLAGS = 0x180019;
+constexpr uint32_t WITH_LIGHT_MAP = 0x100000;                         // a flag of the pass
+constexpr uint32_t SHOW_BOUNDS = 1;                                   // of the renderer's widget flags
+constexpr uint32_t BOUNDS_COLOR = 0xFFFF0020, BOUNDS_FLAGS = 0xA000B; // a veil, for solid boxes would hide the level
 
 const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_ZONE, KRResourceFile::Make<KRZone>);
 } // namespace
