@@ -8,13 +8,14 @@
 namespace
 {
 constexpr int MOST_SLIDES = 5;
-constexpr float CLEARANCE = 0.25f;    // that he keeps from a wall
-constexpr float GROUND_NORMAL = 0.5f; // terrain that faces up more than this is walked on
-constexpr float HEAVIEST_SHOVED = 80; // kilograms
-constexpr float LIGHTEST_FELT = 8;    // kilograms; a lighter body neither stops nor pushes him
-constexpr float BODY_GIVE = 2;        // a body presses this far into him before he gives way
-constexpr float FASTEST_PARTING = 3;  // units a frame, of each of two who stand in each other
-constexpr float SIDESTEP = 0.2f;      // of the parting, so that two who meet head-on pass each other
+constexpr float CLEARANCE = 0.25f;     // that he keeps from a wall
+constexpr float GROUND_NORMAL = 0.5f;  // terrain that faces up more than this is walked on
+constexpr float HEAVIEST_SHOVED = 80;  // kilograms
+constexpr float LIGHTEST_FELT = 8;     // kilograms; a lighter body neither stops nor pushes him
+constexpr float BODY_GIVE = 2;         // a body presses this far into him before he gives way
+constexpr float FASTEST_PARTING = 3;   // units a frame, of each of two who stand in each other
+constexpr float SIDESTEP = 0.2f;       // of the parting, so that two who meet head-on pass each other
+constexpr float WALKER_YIELDS = 0.85f; // of the parting
 
 bool IsFelt(const Body &body)
 {
@@ -44,16 +45,30 @@ void OffsetOverlappingCharacters(CharacterObject &a, CharacterObject &b)
 	if (overlap <= 0 || std::abs(offset.z) > room)
 		return;
 	const KRVECTOR3 away = Flat(offset) == KRVECTOR3{} ? KRVECTOR3{1, 0, 0} : Normalized(Flat(offset));
-	const KRVECTOR3 push =
-	    (away + Cross(WORLD_UP, away) * SIDESTEP) * std::min((overlap + CLEARANCE) / 2, FASTEST_PARTING);
-	a.vPush = a.vPush + push;
-	b.vPush = b.vPush - push;
+	const KRVECTOR3 aside = Cross(WORLD_UP, away);
+	KRVECTOR3 direction = away + aside * SIDESTEP;
+	float shareOfA = 0.5f;
+	// One who is on his way somewhere goes round one who is not, by the nearer side.
+	// Of two who both are, one has the right of way, or they would wedge each other in a door.
+	const std::optional<KRVECTOR3> goalOfA = a.character.GetDestination(), goalOfB = b.character.GetDestination();
+	if (goalOfA && goalOfB)
+		shareOfA = 1 - WALKER_YIELDS;
+	else if (goalOfA || goalOfB)
+	{
+		const KRVECTOR3 way = goalOfA ? *goalOfA - a.character.GetPos() : b.character.GetPos() - *goalOfB;
+		direction = away + aside * (Dot(aside, way) < 0 ? -1 : 1);
+		shareOfA = goalOfA ? WALKER_YIELDS : 1 - WALKER_YIELDS;
+	}
+	const KRVECTOR3 push = direction * std::min(overlap + CLEARANCE, 2 * FASTEST_PARTING);
+	a.vPush = a.vPush + push * shareOfA;
+	b.vPush = b.vPush - push * (1 - shareOfA);
 
-	// One who is bound for where the other stands would shove him about for ever.
+	// One who is bound for where the other stands would shove him about for ever. From further off he squeezes past.
 	const auto settle = [room](CharacterBody &walker, const CharacterBody &other)
 	{
 		const std::optional<KRVECTOR3> destination = walker.GetDestination();
-		if (destination && Length(Flat(*destination - other.GetPos())) < room)
+		if (destination && Length(Flat(*destination - other.GetPos())) < room &&
+		    Length(Flat(*destination - walker.GetPos())) < room + FASTEST_PARTING)
 			walker.AdjustDestination(*destination + Flat(walker.GetPos() - *destination));
 	};
 	settle(a.character, b.character);

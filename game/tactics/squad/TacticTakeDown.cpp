@@ -10,7 +10,7 @@
 namespace
 {
 constexpr float AT_STACK_POINT = 30;
-constexpr int32_t UNDERHAND = 1;      // a grenade's fire mode
+constexpr int32_t UNDERHAND = 1;     // a grenade's fire mode
 constexpr int32_t BETWEEN_MEN = 650; // milliseconds, through the door
 constexpr KRAbsoluteTime TO_SETTLE{300}, UNTIL_BLAST{4000}, DOOR_STAYS_OPEN{3000}, DUST_SETTLES{3000}, LINGER{5000};
 } // namespace
@@ -51,8 +51,8 @@ void TacticTakeDown::DecideTactic(KRAbsoluteTime now)
 	const bool ownGrenade = m_State.bWithGrenade && GetTeam() && GetPlan().tGrenade != TakeDown::NO_GRENADE_YET;
 	if ((!ownGrenade && ReactToGrenade()) || (m_State.stage != Stage::Stack && m_State.stage != Stage::Hold))
 		return;
-	if (ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN, ORDER_GO_TO, ORDER_FOLLOW, ORDER_SUPPRESS, ORDER_COVER, ORDER_GRENADES,
-	                ORDER_FLANK}))
+	if (ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN, ORDER_GO_TO, ORDER_FOLLOW, ORDER_SUPPRESS, ORDER_COVER,
+	                ORDER_GRENADES, ORDER_FLANK}))
 		return;
 	if (!m_AI.HasOrder(ORDER_TAKE_DOWN))
 		return HoldHere();
@@ -134,7 +134,8 @@ TakeDownPoint *TacticTakeDown::GetPoint(bool inRoom) const
 	if (m_State.nStackPoint < 0 || m_State.nStackPoint >= DoorwayNode::POINTS_PER_SIDE)
 		return nullptr;
 	const int32_t index = m_State.nStackPoint + GetPlan().nSide * DoorwayNode::POINTS_PER_SIDE;
-	TakeDownPoint *point = inRoom ? GetDoorway().GetTakeDownGoToPoint(index) : GetDoorway().GetTakeDownStackPoint(index);
+	TakeDownPoint *point =
+	    inRoom ? GetDoorway().GetTakeDownGoToPoint(index) : GetDoorway().GetTakeDownStackPoint(index);
 	return point && point->IsUsed() ? point : nullptr;
 }
 
@@ -173,6 +174,7 @@ void TacticTakeDown::RefreshStackStage(KRAbsoluteTime now)
 		return Init(now);
 
 	ChooseStackPoint();
+	m_State.bArrived = m_State.bArrived && IsNearOnFloor(m_State.vStackPosition, AT_STACK_POINT); // he may be jostled
 	if (!m_State.bArrived)
 		GoToStackPoint(now);
 	else if (!GetTeam()->GetTakeDownHasLeaderEnteredRoom())
