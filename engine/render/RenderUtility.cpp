@@ -213,7 +213,9 @@ void RenderUtility::DrawBoundingBox(const KRMATRIX *matrix, const KRBoundingBox 
 	MatTranslate(&center, box.min + size * 0.5f);
 	if (matrix)
 		MatMultiply(&center, &center, matrix);
+	const KRVECTOR4 ownersColor = gKRRenderer->GetCurrentMaterialColor(); // it is drawn right after its box
 	DrawCube(center, size.x, size.y, size.z, color, flags);
+	gKRRenderer->SetCurrentMaterialColor(ownersColor);
 }
 
 void RenderUtility::DrawCube(const KRMATRIX &matrix, float x, float y, float z, uint32_t color, uint32_t flags)
