@@ -2,6 +2,7 @@
 
 #include "disc/maker/Library.h"
 #include "engine/app/NodeClasses.h"
+#include "engine/audio/SoundInfo.h"
 #include "engine/effects/ParticleManager.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/KRURLIndex.h"
@@ -69,10 +70,12 @@ Editor::Editor(const DiscWriter &disc)
 	RegisterEngineNodeClasses();
 	RegisterGameNodeClasses();
 	m_pManagers = std::make_unique<Managers>(disc);
+	SoundInfo::Init("sounddata"); // for the names
 }
 
 Editor::~Editor()
 {
+	SoundInfo::Shutdown();
 	m_pManagers.reset();
 	gEditor = gNoGui = false;
 }

@@ -138,12 +138,22 @@ void CheckPlace(Level &level, const Placed &thing, const std::string &name, cons
 		level.Blame(thing.line, Quoted(name) + " is not within the scene " + Quoted(level.scenes[thing.scene].name));
 }
 
+// As scripts can spell it
+bool IsAddress(const std::string &name)
+{
+	return !name.empty() && std::islower(static_cast<unsigned char>(name[0])) &&
+	       std::ranges::all_of(name, [](unsigned char letter) { return std::isalnum(letter) || letter == '_'; });
+}
+
 template <class Things>
 void CheckNamed(Level &level, const Things &things, std::set<std::string> &names)
 {
 	for (const auto &thing : things)
 	{
 		CheckPlace(level, thing, thing.name, thing.position);
+		if (!IsAddress(thing.name))
+			level.Blame(thing.line,
+			            Quoted(thing.name) + " must begin with a small letter, and hold only letters, digits and _");
 		if (!names.insert(thing.name).second)
 			level.Blame(thing.line, "the name " + Quoted(thing.name) + " is taken");
 	}

@@ -4,11 +4,13 @@
 #include "disc/maker/levels/Editor.h"
 #include "disc/maker/levels/Skies.h"
 #include "disc/maker/levels/ways/Navigation.h"
+#include "engine/audio/SoundInfo.h"
 #include "engine/files/Asset.h"
 #include "engine/files/Chunks.h"
 #include "engine/files/GltfFile.h"
 #include "engine/files/TextReader.h"
 #include "engine/foundation/KRMath.h"
+#include "engine/mesh/Mesh.h"
 #include "engine/render/materials/BaseMaterial.h"
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/scene/level/Sky.h"
@@ -131,6 +133,16 @@ void CheckSpawner(Level &level, int32_t line, const SpawnSettings &spawn)
 	}
 }
 
+// The game would go on without a word, and the node be unseen or silent.
+bool NamesWhatIsMissing(const Setting &setting)
+{
+	if (setting.key == "mesh")
+		return setting.value != Mesh::QUAD && !Asset("msb", setting.value);
+	if (setting.key == "effect")
+		return !Asset("sfx", setting.value);
+	return setting.key == "sound" && SoundInfo::GetSoundID(setting.value.c_str()) < 0;
+}
+
 // Where the free camera starts while the level has no player
 void AddViewpoint(const Level &level)
 {
@@ -175,6 +187,8 @@ void AddNode(Level &level, const NodeLine &line)
 			level.Blame(line.line, Quoted(setting.key) + " cannot be set for " + Quoted(line.className));
 		else if (chunks.HasFailed())
 			level.Blame(line.line, Quoted(setting.value) + " is no value for " + Quoted(setting.key));
+		else if (NamesWhatIsMissing(setting))
+			level.Blame(line.line, "there is no " + setting.key + " " + Quoted(setting.value));
 	}
 	node->FinishLoading();
 	if (const auto *spawner = dynamic_cast<const Spawner *>(node))

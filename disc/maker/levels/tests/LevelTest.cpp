@@ -59,6 +59,7 @@ TEST(LevelDescription, NamesEachMistakeWithItsLine)
 	    {"hole out in  4.5 7 0.1  0.7 1 2", "does not lead through"}, // it ends within the wall
 	    {"hole out in  4.5 10 0.1  1 1 2", "does not lead through"},  // beside the room
 	    {"node trigger gate 2 2 0", "\"gate\" is not within the scene \"in\""},
+	    {"node trigger gate.1 6 6 1", "only letters, digits"},
 	    {"prop table 2 2 0", "\"table\" is not within the scene \"in\""},
 	    {"flight 1  1 1 1  2 2 2", "must start at 0"}};
 	ASSERT_EQ(Read(HOUSE).mistake, "");
