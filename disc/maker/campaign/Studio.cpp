@@ -65,9 +65,9 @@ KRVECTOR3 Light(const Colour &colour, KRVECTOR3 normal)
 std::vector<std::string> ReadModels(const DiscWriter &disc, const std::string &profile)
 {
 	const std::string file = "disc/assets/prf/profile_" + profile + ".prf";
-	std::vector<std::string> models;
+	std::vector<std::string> models = {"halvec_legs"};
 	for (TextReader text(file, ReadBytes(disc.GetSource(file))); text.NextLine();)
-		if (text.TakeWord("torso") || text.TakeWord("head") || text.TakeWord("legs"))
+		if (text.TakeWord("torso") || text.TakeWord("head"))
 			models.emplace_back(text.Word());
 	return models;
 }
