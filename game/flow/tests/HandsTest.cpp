@@ -3,6 +3,7 @@
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
+#include "engine/ui/TextField.h"
 #include "platform/console/console.h"
 #include "platform/console/tests/TestGamepad.h"
 #include "platform/console/tests/TestInput.h"
@@ -111,6 +112,19 @@ TEST_F(Hands, MouseKeysAndGamepadWalkTheMenusAlike)
 		hand.back();
 		EXPECT_EQ(GetPage(), "mainmenu");
 	}
+}
+
+TEST_F(Hands, RealKeysWriteANameWhileTheScreenShowsItsOwn)
+{
+	gCommander->ParseCommandLine("app.face()");
+	Frames(3);
+	ClickOn("bionameedit");
+	PushText("Wa;d");
+	Frames(2);
+	ClickOn("key_69");
+	Tap(SDL_SCANCODE_RETURN);
+	EXPECT_EQ(FindHandler<TextField>("bionameedit")->GetText(), "WadE");
+	EXPECT_FALSE(FindHandler<Field>("keyboardfield"));
 }
 
 TEST_F(Hands, TheStickMovesABarBothWays)

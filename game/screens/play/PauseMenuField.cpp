@@ -23,6 +23,18 @@ void AskToQuit(PauseMenuField &, Arguments)
 {
 	gHalvecsApp->Ask("pm_ask_quit", "pausemenu.quit()", "pm_ask_quit_yes_wii", "menu_cancel");
 }
+
+// Every edge below the widget moves up: other buttons follow, and a panel around them shrinks.
+void RemoveRow(Field &widget, float pitch)
+{
+	widget.SetFieldVisible(false);
+	const auto move = [&, row = widget.GetFieldBounds().top](float edge) { return edge > row ? edge - pitch : edge; };
+	for (Field *other : widget.GetFieldParent()->GetFieldChildren())
+	{
+		const KRFLOATRECT was = other->GetFieldBounds();
+		other->ResizeField(was.left, move(was.top), was.right - was.left, move(was.bottom) - move(was.top));
+	}
+}
 } // namespace
 
 PauseMenuField::PauseMenuField(Field *parent, const char *name) : ListScreen(parent, name, "mm_paused") {}
@@ -54,14 +66,8 @@ void PauseMenuField::PrepareRestartButtons()
 	if (!atStart)
 		return;
 	restart->SetText("pm_restart_scene", true);
-	Field *twin = GetChildByName("pmrestartscene");
-	if (!twin)
-		return;
-	twin->SetFieldVisible(false);
-	const float gapTop = twin->GetFieldBounds().top, gap = gapTop - restart->GetFieldBounds().top;
-	for (Field *child : GetFieldChildren())
-		if (const KRFLOATRECT was = child->GetFieldBounds(); was.top > gapTop && child->IsSelectable())
-			child->ResizeField(was.left, was.top - gap, was.right - was.left, was.bottom - was.top);
+	if (Field *twin = GetChildByName("pmrestartscene"))
+		RemoveRow(*twin, twin->GetFieldBounds().top - restart->GetFieldBounds().top);
 }
 
 void PauseMenuField::EnableButtons(bool enable)

@@ -214,15 +214,23 @@ void AfterActionReport::ListPages()
 		return;
 	const PlayerStats &stats = gGameData->GetPlayerStats(m_nMember);
 	if (stats.promoted)
-		m_Pages.push_back(GetRankPage(stats.rank));
-	const bool captured = stats.hvtKilled == NO_HVT;
-	if (const int32_t target = captured ? stats.hvtCaptured : stats.hvtKilled; IsTarget(target))
-		m_Pages.push_back(GetHVTPage(target, captured));
+		m_Pages.push_back({&AfterActionReport::ShowRank, stats.rank});
+	if (const int32_t target = stats.hvtKilled == NO_HVT ? stats.hvtCaptured : stats.hvtKilled; IsTarget(target))
+		m_Pages.push_back({&AfterActionReport::ShowHVT, target});
 	for (int32_t medal = 0; medal < gGameData->CountLevelMedals(m_nMember); ++medal)
-		m_Pages.push_back(GetMedalPage(gGameData->GetLevelMedal(m_nMember, medal)));
+		m_Pages.push_back({&AfterActionReport::ShowMedal, gGameData->GetLevelMedal(m_nMember, medal)});
 }
 
-AfterActionReport::Page AfterActionReport::GetRankPage(int32_t rank)
+void AfterActionReport::ShowPage(int32_t page)
+{
+	const auto count = static_cast<int32_t>(m_Pages.size());
+	if (count == 0)
+		return;
+	m_nPage = (page % count + count) % count;
+	(this->*m_Pages[m_nPage].show)(m_Pages[m_nPage].subject);
+}
+
+void AfterActionReport::ShowRank(int32_t rank)
 {
 	static constexpr struct
 	{
@@ -233,35 +241,33 @@ AfterActionReport::Page AfterActionReport::GetRankPage(int32_t rank)
 	             {"rank_cpl", "patch_lg_corporal"},
 	             {"rank_sgt", "patch_lg_sergeant"}};
 	const auto &look = RANKS[rank >= 0 && rank < std::ssize(RANKS) ? rank : 0];
-	return {Translate(look.title, true), "", look.patch, CARD_WIDTH, CARD_HEIGHT};
+	m_pPageTitle->SetText(look.title, true);
+	m_pPageDescription->SetText("", false);
+	ShowPicture(look.patch, CARD_WIDTH, CARD_HEIGHT);
 }
 
-AfterActionReport::Page AfterActionReport::GetHVTPage(int32_t target, bool captured)
+void AfterActionReport::ShowHVT(int32_t target)
 {
-	return {Translate(StrFormat("hvt_%s", TARGETS[target].suit), true),
-	        Translate(captured ? "hvtreason_captured" : "hvtreason_killed", true),
-	        std::string(captured ? "HVTCuffs_" : "HVTxbones_") + TARGETS[target].name, CARD_WIDTH, CARD_HEIGHT};
+	const bool killed = gGameData->GetPlayerStats(m_nMember).hvtKilled == target;
+	m_pPageTitle->SetText(StrFormat("hvt_%s", TARGETS[target].suit), true);
+	m_pPageDescription->SetText(killed ? "hvtreason_killed" : "hvtreason_captured", true);
+	ShowPicture(std::string(killed ? "HVTxbones_" : "HVTCuffs_") + TARGETS[target].name, CARD_WIDTH, CARD_HEIGHT);
 }
 
-AfterActionReport::Page AfterActionReport::GetMedalPage(int32_t kind)
+void AfterActionReport::ShowMedal(int32_t kind)
 {
 	static constexpr float SCALE = 0.85f;
-	return {gGameData->GetMedalName(kind), gGameData->GetMedalHowEarned(kind), GameData::GetMedalImageName(kind, true),
-	        SCALE * GameData::GetMedalImageWidth(kind, true), SCALE * GameData::GetMedalImageHeight(kind, true)};
+	m_pPageTitle->SetText(gGameData->GetMedalName(kind).c_str(), false);
+	m_pPageDescription->SetText(gGameData->GetMedalHowEarned(kind).c_str(), false);
+	ShowPicture(GameData::GetMedalImageName(kind, true), SCALE * GameData::GetMedalImageWidth(kind, true),
+	            SCALE * GameData::GetMedalImageHeight(kind, true));
 }
 
-void AfterActionReport::ShowPage(int32_t number)
+void AfterActionReport::ShowPicture(const std::string &picture, float width, float height)
 {
 	static constexpr float MIDDLE = 692, TOP = 232;
-	const auto count = static_cast<int32_t>(m_Pages.size());
-	if (count == 0)
-		return;
-	m_nPage = (number % count + count) % count;
-	const Page &page = m_Pages[m_nPage];
-	m_pPageTitle->SetText(page.title.c_str(), false);
-	m_pPageDescription->SetText(page.description.c_str(), false);
-	m_pPicture->LoadImage(page.picture.c_str());
-	MoveTo(*m_pPicture, Place{MIDDLE - page.width / 2, TOP, page.width, page.height}.KeepShape());
+	m_pPicture->LoadImage(picture.c_str());
+	MoveTo(*m_pPicture, Place{MIDDLE - width / 2, TOP, width, height}.KeepShape());
 }
 
 // ---- Input

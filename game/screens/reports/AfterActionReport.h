@@ -33,8 +33,8 @@ public:
 private:
 	struct Page
 	{
-		std::string title, description, picture;
-		float width, height; // of the picture
+		void (AfterActionReport::*show)(int32_t);
+		int32_t subject; // a rank, a target or a kind of medal
 	};
 
 	void AddPhotos();
@@ -45,10 +45,11 @@ private:
 	void BuildAARList(const PlayerStats &stats);
 	void BuildAARTeamList();
 	void ListPages();
-	static Page GetRankPage(int32_t rank);
-	static Page GetHVTPage(int32_t target, bool captured);
-	static Page GetMedalPage(int32_t kind);
 	void ShowPage(int32_t page); // around the ends
+	void ShowRank(int32_t rank);
+	void ShowHVT(int32_t target);
+	void ShowMedal(int32_t kind);
+	void ShowPicture(const std::string &picture, float width, float height);
 
 	// Children
 	LoadListField *m_pStatistics = nullptr;

@@ -19,7 +19,7 @@ void Read(const Field &field, std::string &words)
 		Read(*child, words);
 }
 
-// The player takes a target alive and earns six medals; a mate is lost.
+// The player takes a target alive and earns medals and a promotion; a mate is lost.
 void FightALevel()
 {
 	for (int32_t second = 10; second < 280; second += 15)
@@ -35,6 +35,7 @@ void FightALevel()
 	gGameData->CaptureHVT(4, HUMAN_PLAYER, "yurko", 1000);
 	for (const int32_t kind : {MEDAL_PURPLE_HEART, MEDAL_SALVAGE, MEDAL_SALVAGE, MEDAL_UNIT_MERIT, MEDAL_GOLD_CROSS})
 		gGameData->AwardMedal(HUMAN_PLAYER, kind, false);
+	gGameData->GetPlayerStats(HUMAN_PLAYER).promoted = true;
 	gGameData->GetPlatoon().KillHalvecByID(2);
 	gGameData->AdvanceMap();
 }
@@ -106,6 +107,7 @@ void VisitEveryScreen(Game &game, const std::function<void(const std::string &na
 	visit("report", "");
 	visit("reportcard", "aareport.right()");
 	visit("reportmedal", "aareport.page(-3)");
+	visit("reportteam", "aareport.hotclick(teamphoto_4)");
 	game.Run("app.timeline()");
 	game.Wait(50);
 	game.Press(KPADRight);
