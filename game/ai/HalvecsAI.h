@@ -255,7 +255,10 @@ private:
 	void OpenDoorOnPath();
 
 	// HalvecsAIMovement.cpp
-	void CheckForArrival(KRAbsoluteTime now);
+	void CheckForArrival(KRAbsoluteTime now, float seconds);
+	float MeasureStall(float distance, float seconds);
+	void Arrive(KRAbsoluteTime now);
+	void StartAfresh();
 	MoveCode Steer(float seconds);
 	bool EndLean();
 	bool MustQueueForLadder() const;

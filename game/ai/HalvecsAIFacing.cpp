@@ -14,6 +14,11 @@
 namespace
 {
 constexpr float FAR_AWAY = 1000; // where a direction is taken for a point
+// He does not look at a point so near that it would spin him round. A change of gait takes a few steps, which may go
+// astray: hence the second distance and the slack, or he would change back and forth on the spot.
+constexpr float UNDERFOOT = 20, PASSING_OVER = 60;
+constexpr float GAIT_SLACK = 8; // degrees
+
 constexpr float TORSO_REACH = 45;
 constexpr float HEAD_PITCH_REACH = 35;
 constexpr float NEGLIGIBLE = 0.001f;
@@ -140,7 +145,7 @@ MoveCode HalvecsAI::SetOrientation(const LookRequest &look, std::optional<KRVECT
 	std::optional<KRVECTOR3> point = look.m_vLook;
 	if (point && look.m_bLookIsDirection)
 		point = me.GetHeadPos() + *point * FAR_AWAY;
-	if (point && IsNear(Flat(*point), Flat(me.GetPos()), NEGLIGIBLE))
+	if (point && Length(Flat(*point - me.GetPos())) < (m_Walk.m_lMoveDir == MOVE_FORWARD ? PASSING_OVER : UNDERFOOT))
 		point.reset();
 
 	if (point && moveTo)
@@ -194,7 +199,10 @@ MoveCode HalvecsAI::WalkWhileLooking(KRVECTOR3 point, KRVECTOR3 moveTo, LookPrio
 	if (priority == LOOK_WITH_HEAD)
 		angle -= TurnHeadYaw(angle < 150 ? angle : 180 - angle, -side);
 
-	const float gait = angle < TORSO_REACH ? 0 : angle < 180 - TORSO_REACH ? 90 : 180; // of his way, from his front
+	// The angle of his way from his front
+	float gait = m_Walk.m_lMoveDir == MOVE_FORWARD ? 0 : m_Walk.m_lMoveDir == MOVE_BACK ? 180 : 90;
+	if (m_Walk.m_lMoveDir == MOVE_STOP || std::abs(angle - gait) > TORSO_REACH + GAIT_SLACK)
+		gait = 90 * std::round(angle / 90);
 	if (const float turn = Wrap180(GetTurn(m_pCharacter->GetFacingVector(), way) - gait * side); std::abs(turn) > 1)
 		DoYaw(turn, 0);
 	SetUpperBodyRotation((angle - gait) * side, 0);

@@ -12,6 +12,10 @@
 namespace
 {
 constexpr float POINT_REACH = 1;
+constexpr float JOSTLED_REACH = 40, JOSTLED_SECONDS = 0.3f;
+constexpr float LEAST_HEADWAY = 2; // which a crawl makes in less than that time
+constexpr float STUCK_SECONDS = 1;
+constexpr int32_t MOST_FRESH_STARTS = 5;
 constexpr float LADDER_QUEUE_SPACING = 40;
 constexpr float LONGEST_STEP = 0.1f; // seconds; the first step after a pause is no licence to spin
 
@@ -62,7 +66,7 @@ void HalvecsAI::RefreshMovement(KRAbsoluteTime now)
 
 	CeaseFireForFriends();
 	if (m_Walk.m_bMovingToDestination && !IsBusyWithLadder() && !m_Walk.m_bWaitingForLadder)
-		CheckForArrival(now);
+		CheckForArrival(now, seconds);
 
 	if (!m_Walk.m_bMovingToDestination)
 	{
@@ -77,25 +81,52 @@ void HalvecsAI::RefreshMovement(KRAbsoluteTime now)
 		Move(m_Walk.m_lMoveDir = Steer(seconds));
 }
 
-void HalvecsAI::CheckForArrival(KRAbsoluteTime now)
+// Two who are bound for the same corner keep each other from it. So he makes do with being near when he gets no nearer.
+void HalvecsAI::CheckForArrival(KRAbsoluteTime now, float seconds)
 {
 	m_Walk.m_bOnFinalLeg = m_Walk.m_lPathIndex == 0 && m_Walk.m_vDestination == GetPathPointPos();
-	const float distanceSquared = LengthSquared(Flat(GetPathPointPos() - m_pCharacter->GetPos()));
-	if (!m_Walk.m_bOnFinalLeg)
+	const float distance = Length(Flat(GetPathPointPos() - m_pCharacter->GetPos()));
+	const float stalled = MeasureStall(distance, seconds);
+	const bool isThere = Square(distance) < (m_Walk.m_bOnFinalLeg ? m_Walk.m_fArrivalDistSq : Square(POINT_REACH)) ||
+	                     (distance < JOSTLED_REACH && stalled > JOSTLED_SECONDS);
+	if (isThere && m_Walk.m_bOnFinalLeg)
+		Arrive(now);
+	else if (isThere)
+		ArrivedAtIntermediatePoint();
+	else if (stalled > STUCK_SECONDS)
+		StartAfresh();
+}
+
+float HalvecsAI::MeasureStall(float distance, float seconds)
+{
+	Headway &headway = m_Walk.m_Headway;
+	if (distance < headway.m_fNearest - LEAST_HEADWAY)
+		headway = {distance, 0};
+	else if (m_pCharacter->GetAnimState().IsMoving())
+		headway.m_fStalledSeconds += seconds;
+	return headway.m_fStalledSeconds;
+}
+
+void HalvecsAI::Arrive(KRAbsoluteTime now)
+{
+	m_Walk.m_bMovingToDestination = false;
+	TellTactic(&Tactic::ArrivedAtDestination, now);
+	if (m_pTactic && RandomShare() < BREATH_CHANCE && m_Nerves.m_tLastBreath + BREATH_PAUSE < now)
 	{
-		if (distanceSquared < Square(POINT_REACH))
-			ArrivedAtIntermediatePoint();
+		m_Nerves.m_tLastBreath = now;
+		Breathe();
 	}
-	else if (distanceSquared < m_Walk.m_fArrivalDistSq)
-	{
-		m_Walk.m_bMovingToDestination = false;
-		TellTactic(&Tactic::ArrivedAtDestination, now);
-		if (m_pTactic && RandomShare() < BREATH_CHANCE && m_Nerves.m_tLastBreath + BREATH_PAUSE < now)
-		{
-			m_Nerves.m_tLastBreath = now;
-			Breathe();
-		}
-	}
+}
+
+// He has been pushed off his way, or a door has shut on him. When no plan helps he stops, and his tactic decides.
+void HalvecsAI::StartAfresh()
+{
+	const int32_t starts = m_Walk.m_nFreshStarts + 1;
+	if (starts > MOST_FRESH_STARTS)
+		return StopMovingToDestination();
+	AllowReplan();
+	SetDestination(m_Walk.m_vDestination, m_Walk.m_lDestSpaceID);
+	m_Walk.m_nFreshStarts = starts;
 }
 
 MoveCode HalvecsAI::Steer(float seconds)

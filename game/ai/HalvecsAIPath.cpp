@@ -58,6 +58,8 @@ KRVECTOR3 HalvecsAI::SetDestination(KRVECTOR3 destination, int32_t space, bool p
 	m_Walk.m_vDestination = destination;
 	m_Walk.m_lDestSpaceID = space;
 	m_Walk.m_bWaitingForLadder = m_Walk.m_bOnFinalLeg = false;
+	m_Walk.m_Headway = {};
+	m_Walk.m_nFreshStarts = 0;
 	m_Walk.m_aPath.clear();
 	m_Walk.m_lPathIndex = 0;
 	m_Walk.m_PrevPathPoint = {nullptr, m_pCharacter->GetFloatBoneWorldPos(), m_Walk.m_lSpaceID};
@@ -161,6 +163,7 @@ void HalvecsAI::ArrivedAtIntermediatePoint()
 		return;
 	}
 
+	m_Walk.m_Headway = {};
 	const AStarPathPoint &from = m_Walk.m_PrevPathPoint = m_Walk.m_PathPoint;
 	const AStarPathPoint &to = m_Walk.m_PathPoint = m_Walk.m_aPath[--m_Walk.m_lPathIndex];
 	m_Walk.m_bWaitingForLadder = IsCrossing(from, to, PathPointKind::Ladder);

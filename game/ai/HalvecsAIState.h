@@ -183,6 +183,13 @@ enum MoveCode : int32_t
 	MOVE_BACK
 };
 
+// Whether he gets any nearer to the point that he walks to
+struct Headway
+{
+	float m_fNearest = FLT_MAX;
+	float m_fStalledSeconds = 0; // for which he has walked since
+};
+
 struct Walk
 {
 	bool m_bMovingToDestination = false;
@@ -194,6 +201,8 @@ struct Walk
 	MoveCode m_lMoveDir = MOVE_STOP;
 	KRAbsoluteTime m_tNextReplan;
 	KRAbsoluteTime m_tLastStep;
+	Headway m_Headway;
+	int32_t m_nFreshStarts = 0; // plans that he has made on this walk because he was stuck
 
 	AStarPathPoint m_PathPoint, m_PrevPathPoint; // that he walks to, and that he has reached
 	std::vector<AStarPathPoint> m_aPath;         // from the destination back to the first point that he walked to

@@ -1,0 +1,219 @@
+#include "engine/foundation/Random.h"
+#include "engine/scene/nodes/LadderNode.h"
+#include "game/ai/AIManager.h"
+#include "game/ai/Bearings.h"
+#include "game/ai/places/DoorwayNode.h"
+#include "game/ai/squads/Spawner.h"
+#include "game/weapons/WeaponNode.h"
+#include "tests/BattleScene.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+// A map of the disc without its people
+struct Map : SoldierScene
+{
+	explicit Map(const char *name) : SoldierScene(EMPTY)
+	{
+		EXPECT_EQ(gEnvironment->LoadScenario(name), 0);
+		gCommander->ClearEventQueue();
+		for (const auto &scene : GetLevel().GetScenes())
+			scene->ForEachNode(
+			    [](Node &node)
+			    {
+				    if (dynamic_cast<Spawner *>(&node) || SkinnedCharacterNode::From(&node))
+					    delete &node;
+			    });
+	}
+
+	SkinnedCharacterNode &AddWalker(const std::string &name, KRVECTOR3 feet)
+	{
+		SkinnedCharacterNode &walker = AddCharacter("rifleman", name.c_str(), ENEMY_TEAM, feet, 0, GetSceneAt(feet));
+		Arm(walker, "rifle_ak74");
+		gAIManager->CreateAIForCharacter(walker);
+		return walker;
+	}
+
+	static KRSceneContainer *GetSceneAt(KRVECTOR3 feet) { return GetLevel().GuessScene(feet + WORLD_UP * 20); }
+
+	static void Send(SkinnedCharacterNode &walker, KRVECTOR3 feet)
+	{
+		walker.GetAI()->AllowReplan();
+		walker.GetAI()->SetDestination(feet + WORLD_UP * 5, GetSceneAt(feet));
+	}
+};
+
+// Until he stops. False when he has walked on the spot for half a second, or is still on his way.
+bool WalksBriskly(TestScene &scene, const SkinnedCharacterNode &walker, float seconds = 30)
+{
+	for (; seconds > 0 && walker.GetAI()->IsMovingToDestination(); seconds -= 0.5f)
+	{
+		const KRVECTOR3 before = walker.GetPos();
+		if (!scene.RunUntil([&] { return !walker.GetAnimState().IsMoving(); }, 0.5f))
+		{
+			if (Distance(before, walker.GetPos()) < 8)
+				return false;
+		}
+		else
+			scene.Run(0.5f);
+	}
+	return seconds > 0;
+}
+
+constexpr KRVECTOR3 Metres(float x, float y, float z)
+{
+	return KRVECTOR3{x, y, z} * UNITS_PER_METRE;
+}
+
+const BattleScene::Box WALL = {{200, -300, 0}, {220, 300, 120}};
+} // namespace
+
+TEST(BrainWalk, CrossesTheYardByStepsDoorAndLadder)
+{
+	Map yard("yard");
+	SkinnedCharacterNode &walker = yard.AddWalker("walker", Metres(3, 36, 0));
+	const std::pair<KRVECTOR3, const char *> stations[] = {
+	    {Metres(18, 12, 1.08f), "yard"},
+	    {Metres(4, 15, -2.9f), "yard_cellar"},
+	    {Metres(5, 17, 0.1f), "yard_house"},
+	    {Metres(2, 3, 0), "yard"},
+	};
+	ASSERT_TRUE(FindHandler<DoorwayNode>("housedoor")->IsShut());
+	for (const auto &[place, scene] : stations)
+	{
+		Map::Send(walker, place);
+		ASSERT_TRUE(WalksBriskly(yard, walker)) << scene << ", at " << walker.GetPos().x << " " << walker.GetPos().y;
+		EXPECT_LT(Distance(walker.GetFloatBoneWorldPos(), place), 5) << scene;
+		EXPECT_EQ(walker.GetScene()->GetResourceName(), scene);
+	}
+	EXPECT_NE(walker.GetWeaponInHand(), nullptr) << "after the ladder he takes it up again";
+}
+
+TEST(BrainWalk, ACrowdGetsThroughADoorAndPastEachOtherOnALadder)
+{
+	Map yard("yard");
+	std::vector<std::pair<SkinnedCharacterNode *, KRVECTOR3>> errands;
+	for (int i = 0; i < 3; ++i)
+	{
+		const KRVECTOR3 outside = Metres(9, 14 + 1.5f * i, 0), below = Metres(2 + 1.5f * i, 15, -2.9f);
+		errands.emplace_back(&yard.AddWalker("down" + std::to_string(i), outside), below);
+		errands.emplace_back(&yard.AddWalker("up" + std::to_string(i), below), outside);
+	}
+	for (const auto &[walker, place] : errands)
+		Map::Send(*walker, place);
+	yard.Run(50);
+	for (const auto &[walker, place] : errands)
+		EXPECT_LT(Distance(walker->GetFloatBoneWorldPos(), place), 40) << walker->GetName();
+}
+
+TEST(BrainWalk, KeepsHisEyesOnAThreatWhicheverWayHeGoes)
+{
+	for (const auto &[degrees, gait] : {std::pair{20.f, MOVE_FORWARD}, {70, MOVE_RIGHT}, {-100, MOVE_LEFT}, {170, MOVE_BACK}})
+		for (const LookPriority priority : {LOOK_WITH_TORSO, LOOK_WITH_BODY})
+		{
+			BattleScene scene;
+			SkinnedCharacterNode &walker = scene.AddFighter("walker", {}, 200, TACTIC_NONE);
+			HalvecsAI &brain = *walker.GetAI();
+			brain.SetLookInDirection(YawDirection(degrees), priority);
+			brain.SetDestination({300, 0, 0}, nullptr);
+			scene.Run(1);
+			EXPECT_EQ(brain.GetWalk().m_lMoveDir, gait) << degrees;
+			EXPECT_NEAR(GetTurn(walker.GetLookDirection(), YawDirection(degrees)), 0, 2) << degrees;
+			EXPECT_TRUE(WalksBriskly(scene, walker, 4)) << degrees;
+			EXPECT_LT(GetGroundDistance(walker, {300, 0, 0}), 2) << degrees;
+		}
+}
+
+TEST(BrainWalk, TurnsNoFasterForThinkingSeldom)
+{
+	BattleScene scene;
+	SkinnedCharacterNode &guard = scene.AddFighter("guard", {}, 0, TACTIC_NONE);
+	scene.Command("aim.maxr(0)");
+	scene.Run(2);
+	guard.GetAI()->SetLookAt(KRVECTOR3{-1000, 100, 400}, LOOK_WITH_BODY);
+	scene.Run(0.5f);
+	EXPECT_NEAR(GetYaw(guard.GetFacingVector()), guard.GetTurnRates().m_afMaxTurn[TurnRates::STANDING] / 2, 5);
+	scene.Run(1);
+	EXPECT_GT(Dot(guard.GetLookDirection(), Normalized(KRVECTOR3{-1000, 100, 400} - guard.GetHeadPos())), 0.999f);
+}
+
+TEST(BrainWalk, AShortenedPathEndsSoMuchEarlier)
+{
+	// Round the wall: 367 to its first corner, 56 along its end and 357 from there
+	for (const auto &[cut, left] : {std::pair{100.f, 100.f}, {380, 365}, {5000, 400}})
+	{
+		BattleScene scene({WALL});
+		SkinnedCharacterNode &walker = scene.AddFighter("walker", {}, 0, TACTIC_NONE);
+		walker.GetAI()->SetDestination({400, 0, 0}, nullptr);
+		EXPECT_EQ(walker.GetAI()->SetDestination({0, 900, 0}, nullptr), (KRVECTOR3{0, 900, 0})) << "too soon";
+		const KRVECTOR3 end = walker.GetAI()->ShortenPath(cut);
+		EXPECT_NEAR(Length(Flat(end) - KRVECTOR3{400, 0, 0}), left, 5) << cut;
+		EXPECT_TRUE(WalksBriskly(scene, walker));
+		EXPECT_LT(GetGroundDistance(walker, end), 2) << cut;
+	}
+}
+
+TEST(BrainWalk, GoesOnToHisDestinationAfterADetour)
+{
+	BattleScene scene({WALL});
+	SkinnedCharacterNode &walker = scene.AddFighter("walker", {}, 0, TACTIC_NONE);
+	HalvecsAI &brain = *walker.GetAI();
+	scene.Command("walker.setdestination(400, 0)");
+	brain.InsertImmediateDestination({0, 150, 0});
+	EXPECT_TRUE(brain.IsGoingAroundVehicle());
+	ASSERT_TRUE(scene.RunUntil([&] { return !brain.IsGoingAroundVehicle(); }, 3));
+	EXPECT_LT(GetGroundDistance(walker, {0, 150, 0}), 2);
+	EXPECT_TRUE(WalksBriskly(scene, walker));
+	EXPECT_LT(GetGroundDistance(walker, {400, 0, 0}), 2);
+}
+
+TEST(BrainWalk, TmpSoak)
+{
+	for (const char *name : {"yard", "range", "village"})
+	for (int crowd : {1, 8})
+	{
+		Map map(name);
+		std::vector<CoverPoint *> points;
+		for (int i = 0; i < gCoverPointManager->GetCapacity(); ++i)
+			if (auto *p = gCoverPointManager->GetCoverPoint(i))
+				points.push_back(p);
+		struct W { SkinnedCharacterNode *c; KRVECTOR3 last; int still; CoverPoint *to; };
+		std::vector<W> ws;
+		for (int i = 0; i < crowd; ++i)
+			ws.push_back({&map.AddWalker("w" + std::to_string(i), points[(i * 7) % points.size()]->position), {}, 0, nullptr});
+		int trips = 0, stuck = 0, noway = 0, off = 0;
+		for (int t = 0; t < (crowd == 1 ? 1000 : 800); ++t)
+		{
+			for (W &w : ws)
+			{
+				HalvecsAI &b = *w.c->GetAI();
+				const KRVECTOR3 p = w.c->GetPos() / 40, q = b.GetPathPointPos() / 40;
+				w.still = Distance(w.last, w.c->GetPos()) < 12 && w.c->GetAnimState().IsMoving() ? w.still + 1 : 0;
+				if (!w.still) w.last = w.c->GetPos();
+				if (w.still > 3)
+				{
+					float near = 1e9;
+					for (W &o : ws) if (&o != &w) near = std::min(near, Distance(o.c->GetPos(), w.c->GetPos()));
+					if (++stuck < 9)
+					printf("STUCK %s at %.2f %.2f %.2f to %.2f %.2f %.2f kind %d blocked %d other %.0f\n", name, p.x, p.y, p.z, q.x, q.y, q.z, int(b.GetWalk().m_PathPoint.kind), w.c->IsMoveBlocked(), near);
+				}
+				if (b.IsMovingToDestination() && w.still <= 3)
+					continue;
+				if (w.to && !w.still && Distance(w.c->GetFloatBoneWorldPos(), w.to->position) > 80 && ++off < 5)
+					printf("OFF %s at %.2f %.2f %.2f to %.2f %.2f %.2f\n", name, p.x, p.y, p.z, w.to->position.x / 40, w.to->position.y / 40, w.to->position.z / 40);
+				w.still = 0;
+				w.to = points[KRRand() % points.size()];
+				b.AllowReplan();
+				b.SetLookAt(KRRand() % 2 ? std::optional(points[KRRand() % points.size()]->position) : std::nullopt);
+				b.SetDestination(w.to->position, w.to->GetScene());
+				++trips;
+				if (!b.IsMovingToDestination() && ++noway < 5)
+					printf("NOWAY %s from %.2f %.2f %.2f to %.2f %.2f %.2f\n", name, p.x, p.y, p.z, w.to->position.x / 40, w.to->position.y / 40, w.to->position.z / 40);
+				if (!b.IsMovingToDestination()) w.to = nullptr;
+			}
+			map.Run(0.5f);
+		}
+		printf("%s x%d: %d trips, %d stuck, %d no way, %d off\n", name, crowd, trips, stuck, noway, off);
+	}
+}
