@@ -7,8 +7,7 @@
 //     SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy bench_Flight [map]
 
 #include "bench/EmptyOpenGL.h"
-#include "engine/audio/KRAudioManager.h"
-#include "engine/scene/NodeFactory.h"
+#include "bench/WholeGame.h"
 #include "engine/scene/cameras/AnimatedCameraNode.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
@@ -16,28 +15,12 @@
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/navigation/tests/FloorPlans.h"
-#include "game/flow/HalvecsApp.h"
-#include "platform/console/console.h"
-#include "platform/wii/ErrorScreens.h"
 
-#include <algorithm>
 #include <chrono>
-#include <cstdio>
-#include <cstdlib>
-#include <ctime>
-#include <filesystem>
-#include <numeric>
 
 namespace
 {
 constexpr int64_t STRIDE = 150; // milliseconds that are skipped before each drawn frame
-
-// One value for each frame
-struct Series : std::vector<double>
-{
-	double GetMean() const { return std::accumulate(begin(), end(), 0.0) / double(size()); }
-	double GetMost() const { return *std::ranges::max_element(*this); }
-};
 
 // Milliseconds: by the clock on the wall, of all cores together, and of the game's own thread, which compiles shaders
 struct Times
@@ -63,21 +46,14 @@ void CountTriangles()
 	};
 }
 
-double Read(clockid_t clock)
-{
-	timespec time;
-	clock_gettime(clock, &time);
-	return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
-
 void MeasureFrame(HalvecsApp &app, Times &times)
 {
-	const double wall = Read(CLOCK_MONOTONIC), cores = Read(CLOCK_PROCESS_CPUTIME_ID),
-	             thread = Read(CLOCK_THREAD_CPUTIME_ID);
+	const double wall = ReadMilliseconds(CLOCK_MONOTONIC), cores = ReadMilliseconds(CLOCK_PROCESS_CPUTIME_ID),
+	             thread = ReadMilliseconds(CLOCK_THREAD_CPUTIME_ID);
 	app.MainLoop();
-	times.wall.push_back(Read(CLOCK_MONOTONIC) - wall);
-	times.cores.push_back(Read(CLOCK_PROCESS_CPUTIME_ID) - cores);
-	times.thread.push_back(Read(CLOCK_THREAD_CPUTIME_ID) - thread);
+	times.wall.push_back(ReadMilliseconds(CLOCK_MONOTONIC) - wall);
+	times.cores.push_back(ReadMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - cores);
+	times.thread.push_back(ReadMilliseconds(CLOCK_THREAD_CPUTIME_ID) - thread);
 }
 
 // Of the one frame in which it loads
@@ -167,14 +143,8 @@ void MeasurePaths()
 	            microseconds.GetMost());
 }
 
-bool Measure(const std::string &map)
+bool Measure(HalvecsApp &app, const std::string &map)
 {
-	HalvecsApp app;
-	if (app.InitApp(""))
-		return false;
-	app.RequestMode(eHALVECS_STARTING_UP); // past the start screen
-	gAudioManager->MainStartup();
-	app.InitGameManagers();
 	CountTriangles();
 
 	const Times loading = Load(app, map);
@@ -182,8 +152,7 @@ bool Measure(const std::string &map)
 		return false;
 	MeasurePaths();
 	MeasureStartOfPlay(app);
-	RegisterNodeClass<BoneNode>("spawner"); // which brings nobody
-	Load(app, map);
+	LoadWithoutPeople(app, map);
 	const Round round = Fly(app, STRIDE);
 	if (round.scenes.empty())
 		return false;
@@ -205,19 +174,6 @@ bool Measure(const std::string &map)
 
 int main(int count, char **arguments)
 {
-	ConsoleTuneMemory();
-	std::string save = std::filesystem::temp_directory_path() / "halvecs-flight-XXXXXX"; // not the player's own
-	if (!mkdtemp(save.data()))
-		return 1;
-	setenv("HALVECS_SAVE", save.c_str(), 1);
-	setenv("HALVECS_FIXED_STEP", "1", 1); // else the frames wait for 60 Hz
-	setenv("HALVECS_WINDOW", "1280x720", 0);
-
-	std::string failure = WiiInit();
-	if (failure.empty() && !Measure(count > 1 ? arguments[1] : "village"))
-		failure = "There is no such map, or it has no round for the camera.";
-	std::filesystem::remove_all(save);
-	if (!failure.empty())
-		std::fprintf(stderr, "%s\n", failure.c_str());
-	return !failure.empty();
+	return MeasureWholeGame(Measure, count > 1 ? arguments[1] : "village",
+	                        "There is no such map, or it has no round for the camera.");
 }

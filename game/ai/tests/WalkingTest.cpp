@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 namespace
 {
 // A map of the disc without its people
@@ -168,52 +170,40 @@ TEST(BrainWalk, GoesOnToHisDestinationAfterADetour)
 	EXPECT_LT(GetGroundDistance(walker, {400, 0, 0}), 2);
 }
 
-TEST(BrainWalk, TmpSoak)
+TEST(BrainWalk, SixWhoRunFromCoverToCoverAllArriveSlow)
 {
 	for (const char *name : {"yard", "range", "village"})
-	for (int crowd : {1, 8})
 	{
 		Map map(name);
-		std::vector<CoverPoint *> points;
-		for (int i = 0; i < gCoverPointManager->GetCapacity(); ++i)
-			if (auto *p = gCoverPointManager->GetCoverPoint(i))
-				points.push_back(p);
-		struct W { SkinnedCharacterNode *c; KRVECTOR3 last; int still; CoverPoint *to; };
-		std::vector<W> ws;
-		for (int i = 0; i < crowd; ++i)
-			ws.push_back({&map.AddWalker("w" + std::to_string(i), points[(i * 7) % points.size()]->position), {}, 0, nullptr});
-		int trips = 0, stuck = 0, noway = 0, off = 0;
-		for (int t = 0; t < (crowd == 1 ? 1000 : 800); ++t)
+		KRSeedRand(1);
+		const auto anywhere = []
 		{
-			for (W &w : ws)
+			const CoverPoint *point = nullptr;
+			while (!point)
+				point = gCoverPointManager->GetCoverPoint(KRRand() % gCoverPointManager->GetCapacity());
+			return point->position;
+		};
+		std::vector<SkinnedCharacterNode *> walkers;
+		for (int i = 0; i < 6; ++i)
+			walkers.push_back(&map.AddWalker("walker" + std::to_string(i), anywhere()));
+
+		for (int round = 0; round < 6; ++round)
+		{
+			std::map<SkinnedCharacterNode *, KRVECTOR3> errands;
+			for (SkinnedCharacterNode *walker : walkers)
 			{
-				HalvecsAI &b = *w.c->GetAI();
-				const KRVECTOR3 p = w.c->GetPos() / 40, q = b.GetPathPointPos() / 40;
-				w.still = Distance(w.last, w.c->GetPos()) < 12 && w.c->GetAnimState().IsMoving() ? w.still + 1 : 0;
-				if (!w.still) w.last = w.c->GetPos();
-				if (w.still > 3)
-				{
-					float near = 1e9;
-					for (W &o : ws) if (&o != &w) near = std::min(near, Distance(o.c->GetPos(), w.c->GetPos()));
-					if (++stuck < 9)
-					printf("STUCK %s at %.2f %.2f %.2f to %.2f %.2f %.2f kind %d blocked %d other %.0f\n", name, p.x, p.y, p.z, q.x, q.y, q.z, int(b.GetWalk().m_PathPoint.kind), w.c->IsMoveBlocked(), near);
-				}
-				if (b.IsMovingToDestination() && w.still <= 3)
-					continue;
-				if (w.to && !w.still && Distance(w.c->GetFloatBoneWorldPos(), w.to->position) > 80 && ++off < 5)
-					printf("OFF %s at %.2f %.2f %.2f to %.2f %.2f %.2f\n", name, p.x, p.y, p.z, w.to->position.x / 40, w.to->position.y / 40, w.to->position.z / 40);
-				w.still = 0;
-				w.to = points[KRRand() % points.size()];
-				b.AllowReplan();
-				b.SetLookAt(KRRand() % 2 ? std::optional(points[KRRand() % points.size()]->position) : std::nullopt);
-				b.SetDestination(w.to->position, w.to->GetScene());
-				++trips;
-				if (!b.IsMovingToDestination() && ++noway < 5)
-					printf("NOWAY %s from %.2f %.2f %.2f to %.2f %.2f %.2f\n", name, p.x, p.y, p.z, w.to->position.x / 40, w.to->position.y / 40, w.to->position.z / 40);
-				if (!b.IsMovingToDestination()) w.to = nullptr;
+				walker->GetAI()->SetLookAt(anywhere());
+				Map::Send(*walker, errands[walker] = anywhere());
 			}
-			map.Run(0.5f);
+			const auto hasEnded = [&](const auto &errand)
+			{
+				const auto &[walker, place] = errand;
+				if (walker->GetAI()->IsMovingToDestination())
+					return false;
+				EXPECT_LT(Distance(walker->GetFloatBoneWorldPos(), place), 45) << name << ", round " << round;
+				return true;
+			};
+			EXPECT_TRUE(map.RunUntil([&] { return std::erase_if(errands, hasEnded), errands.empty(); }, 90)) << name;
 		}
-		printf("%s x%d: %d trips, %d stuck, %d no way, %d off\n", name, crowd, trips, stuck, noway, off);
 	}
 }
