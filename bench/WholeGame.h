@@ -40,7 +40,8 @@ inline void LoadWithoutPeople(HalvecsApp &app, const std::string &map)
 	app.MainLoop();
 }
 
-// The program's exit status. The measurement begins past the start screen; when it answers false, the excuse is printed.
+// The program's exit status. The measurement begins past the start screen; when it answers false, the excuse is
+// printed.
 inline int MeasureWholeGame(bool (*measure)(HalvecsApp &, const std::string &), const char *map, const char *excuse)
 {
 	ConsoleTuneMemory();

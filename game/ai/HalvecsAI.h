@@ -88,7 +88,7 @@ public:
 	AITarget *GetNearestTargetThatCanSeeMe();
 	bool HasTargetsAboveSurity(float level, const AITarget *except = nullptr, bool hostileOnly = false) const;
 	bool HasTargetsInCoverArc() const;
-	float GetDistanceToClosestEnemy() const; // 100,000,000 without one
+	float GetDistanceToClosestEnemy() const;                                // 100,000,000 without one
 	bool IsEnemy(const AITarget &target) const;                             // false for a free slot
 	bool IsAimingAt(const SkinnedCharacterNode &other, float surity) const; // and surer of him than that
 	bool AimTargetIsTargetingMe() const;
@@ -145,8 +145,6 @@ public:
 	Walk &GetWalk() { return m_Walk; }
 	const Walk &GetWalk() const { return m_Walk; }
 	int32_t GetSpaceID() const { return m_Walk.m_lSpaceID; }
-	void SetSpaceID(int32_t space) { m_Walk.m_lSpaceID = space; }
-	int32_t GetDestSpaceID() const { return m_Walk.m_lDestSpaceID; }
 	const PathStatistics &GetPathStatistics() const { return m_PathStatistics; }
 
 	// ---- Looking and turning (HalvecsAIFacing.cpp). A step of 0 seconds has no limit.

@@ -121,8 +121,7 @@ void SkinnedCharacterNode::SetMover(bool mover)
 // The second player's man is taken out of the world, and shoots from where the first player is.
 void SkinnedCharacterNode::RideWithPlayer()
 {
-	HalvecsAI *brain = GetAI();
-	if (brain)
+	if (HalvecsAI *brain = GetAI())
 		brain->Deactivate();
 	UnregisterPhysics();
 	SetFlag(NODE_ANSWERS_SWEEPS, false);
@@ -135,8 +134,6 @@ void SkinnedCharacterNode::RideWithPlayer()
 	Place(player->GetTransform());
 	SetScene(player->GetScene());
 	ResetRefreshCount();
-	if (brain && GetScene())
-		brain->SetSpaceID(GetScene()->GetObstacleSpaceID(GetPos()));
 }
 
 // ---- Health and death

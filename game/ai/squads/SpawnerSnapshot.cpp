@@ -118,7 +118,6 @@ void Spawner::RestoreCharacter(SkinnedCharacterNode &character) const
 
 	if (HalvecsAI *brain = character.GetAI())
 	{
-		brain->SetSpaceID(character.GetScene()->GetObstacleSpaceID(character.GetPos()));
 		const bool wasPosted = saved.dwTactic == TACTIC_HOLD || saved.dwTactic == TACTIC_SUPPRESS;
 		if (wasPosted && character.IsInPlayerTeam() && !saved.bInVehicle &&
 		    gGameData->GetCheckpoint() > FIRST_CHECKPOINT)

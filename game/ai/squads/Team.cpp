@@ -21,7 +21,7 @@ constexpr float LEADERLESS_LEAST_SECONDS = 5, LEADERLESS_MOST_SECONDS = 15;
 
 bool IsActive(const SkinnedCharacterNode &member)
 {
-	return IsConscious(member) && member.IsVisible();
+	return member.IsConscious() && member.IsVisible();
 }
 
 bool IsFleeing(const SkinnedCharacterNode &member)
@@ -148,12 +148,12 @@ int32_t Team::GetNumMembersAlive() const
 
 int32_t Team::GetNumMembersConscious() const
 {
-	return CountMembers(*this, IsConscious);
+	return CountMembers(*this, [](auto &member) { return member.IsConscious(); });
 }
 
 bool Team::HasCasualty() const
 {
-	return AnyOther(*this, nullptr, [](auto &member) { return !IsConscious(member); });
+	return AnyOther(*this, nullptr, [](auto &member) { return !member.IsConscious(); });
 }
 
 int32_t Team::GetNumMembersInTactic(uint32_t tactic) const
@@ -221,7 +221,7 @@ SkinnedCharacterNode *Team::GetClosestMemberToMember(int32_t slot, bool consciou
 {
 	const SkinnedCharacterNode *member = GetMember(slot);
 	const auto fits = [&](const SkinnedCharacterNode &other)
-	{ return &other != member && other.IsVisible() && (!consciousOnly || IsConscious(other)); };
+	{ return &other != member && other.IsVisible() && (!consciousOnly || other.IsConscious()); };
 	return member ? FindNearest(member->GetPos(), limit, fits) : nullptr;
 }
 
@@ -229,7 +229,7 @@ SkinnedCharacterNode *Team::GetSelectedNearestToLeader() const
 {
 	const SkinnedCharacterNode *leader = GetLeader();
 	const auto fits = [&](const SkinnedCharacterNode &other)
-	{ return &other != leader && IsConscious(other) && IsSelected(GetIndexInTeam(&other)); };
+	{ return &other != leader && other.IsConscious() && IsSelected(GetIndexInTeam(&other)); };
 	return leader ? FindNearest(leader->GetPos(), ANY_DISTANCE, fits) : nullptr;
 }
 

@@ -23,7 +23,7 @@ float GroundDistance(KRVECTOR3 a, KRVECTOR3 b)
 // In a double column the second man leads the other file, and the fourth walks behind the leader.
 int32_t FindManAhead(const Team &team, int32_t slot)
 {
-	const auto marches = [&](int32_t other) { return team.GetMember(other) && IsConscious(*team.GetMember(other)); };
+	const auto marches = [&](int32_t other) { return team.GetMember(other) && team.GetMember(other)->IsConscious(); };
 	const int32_t head = team.IsDoubleColumn() ? Team::NO_SLOT : 0;
 	switch (slot)
 	{

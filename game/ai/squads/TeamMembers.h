@@ -10,14 +10,9 @@
 
 // What is asked of one member of a team, and how he is made to speak.
 
-inline bool IsConscious(const SkinnedCharacterNode &member)
-{
-	return member.GetHealth() > 0;
-}
-
 inline bool CanTakeOrders(const SkinnedCharacterNode &member)
 {
-	return member.GetAI() && IsConscious(member);
+	return member.GetAI() && member.IsConscious();
 }
 
 inline uint32_t GetTacticOf(const SkinnedCharacterNode &member)

@@ -147,7 +147,7 @@ bool Team::SelectAllMembers(int32_t keep, bool toggle)
 			continue;
 		}
 		slot.tSelected = now;
-		if (slot.pMember && IsConscious(*slot.pMember.Get()))
+		if (slot.pMember && slot.pMember.Get()->IsConscious())
 			slot.bSelected = *(toggledTo = toggledTo.value_or(!slot.bSelected));
 	}
 	if (toggle && !toggledTo.value_or(false))
@@ -344,7 +344,7 @@ void Team::OrderTakeDown(DoorwayNode *doorway, bool withGrenade)
 	doorway->CalculateGoToPointSides();
 
 	for (SkinnedCharacterNode *mate : GetMembers())
-		if (IsConscious(*mate) && GetTacticOf(*mate) == TACTIC_TAKE_DOWN && !IsSelected(GetIndexInTeam(mate)))
+		if (mate->IsConscious() && GetTacticOf(*mate) == TACTIC_TAKE_DOWN && !IsSelected(GetIndexInTeam(mate)))
 			mate->GetAI()->OrderToggleFollowing();
 	OrderRound round(*this);
 	for (SkinnedCharacterNode *mate : round.GetMates())

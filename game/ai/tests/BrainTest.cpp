@@ -67,7 +67,8 @@ TEST(AIManager, ThePlayersTeamThinksInEachFrameAndTheOthersInTurn)
 	scene.AddPlayer({-1500, 0, 0});
 	std::vector<HalvecsAI *> brains = {scene.AddMate("mate", {-1500, 100, 0}).GetAI()};
 	for (int i = 0; i < 6; ++i)
-		brains.push_back(scene.AddFighter(("man" + std::to_string(i)).c_str(), {1500, 100.0f * i, 0}, 0, TACTIC_NONE).GetAI());
+		brains.push_back(
+		    scene.AddFighter(("man" + std::to_string(i)).c_str(), {1500, 100.0f * i, 0}, 0, TACTIC_NONE).GetAI());
 	brains[3]->GetCharacter().SetVisible(false);
 	scene.Command("aim.refr(40)");
 
@@ -94,7 +95,8 @@ TEST(AIManager, NobodyHasTwoBrainsAndNoneOutlivesHisMan)
 	std::vector<SkinnedCharacterNode *> men;
 	for (int i = 0; i <= AIManager::MAX_BRAINS; ++i)
 	{
-		men.push_back(&scene.AddCharacter("farmer", ("man" + std::to_string(i)).c_str(), NO_TEAM, {0, 35.0f * i - 3500, 0}));
+		men.push_back(
+		    &scene.AddCharacter("farmer", ("man" + std::to_string(i)).c_str(), NO_TEAM, {0, 35.0f * i - 3500, 0}));
 		EXPECT_EQ(gAIManager->CreateAIForCharacter(*men[i]) != nullptr, i < AIManager::MAX_BRAINS);
 	}
 	delete men[5];
@@ -108,6 +110,17 @@ TEST(AIManager, NobodyHasTwoBrainsAndNoneOutlivesHisMan)
 	scene.Step();
 	EXPECT_EQ(men[9]->GetAI(), nullptr);
 	EXPECT_EQ(gAIManager->GetNumBrains(), AIManager::MAX_BRAINS - 1);
+}
+
+TEST(AIManager, AWantedManHoldsEveryCheckpointUntilHeIsDown)
+{
+	BattleScene scene;
+	SkinnedCharacterNode &man = scene.AddFighter("man", {}, 0, TACTIC_NONE);
+	EXPECT_TRUE(gAIManager->GetAllCheckpointAICleared(1)) << "no spawner of that checkpoint has made him";
+	man.GetIdentity().m_nHVT = 0;
+	EXPECT_FALSE(gAIManager->GetAllCheckpointAICleared(1));
+	man.SetHealthLevel(0);
+	EXPECT_TRUE(gAIManager->GetAllCheckpointAICleared(1));
 }
 
 TEST(AIManager, TheSameFightTwiceIsTheSameToTheLastBit)
@@ -223,10 +236,17 @@ TEST(Brain, AffectersAreReadLeniently)
 TEST(Brain, AHitMovesTheNervesOfAllConcerned)
 {
 	BattleScene scene;
-	SkinnedCharacterNode *men[] = {
-	    &scene.AddFighter("leader", {}, 0, TACTIC_NONE), &scene.AddFighter("enemy", {0, 99, 0}, 0, TACTIC_NONE),
-	    &scene.AddFighter("mate", {99, 0, 0}, 0, TACTIC_NONE, 1), &scene.AddFighter("buddy", {99, 99, 0}, 0, TACTIC_NONE, 1)};
-	enum { LEADER, ENEMY, MATE, BUDDY };
+	SkinnedCharacterNode *men[] = {&scene.AddFighter("leader", {}, 0, TACTIC_NONE),
+	                               &scene.AddFighter("enemy", {0, 99, 0}, 0, TACTIC_NONE),
+	                               &scene.AddFighter("mate", {99, 0, 0}, 0, TACTIC_NONE, 1),
+	                               &scene.AddFighter("buddy", {99, 99, 0}, 0, TACTIC_NONE, 1)};
+	enum
+	{
+		LEADER,
+		ENEMY,
+		MATE,
+		BUDDY
+	};
 	struct Case
 	{
 		int shooter, victim, before, after;

@@ -222,8 +222,14 @@ TEST(Gunnery, TurnsAndFiresBurstsWithPausesThenReloads)
 TEST(Gunnery, HoldsHisFire)
 {
 	const std::pair<const char *, void (*)(Duel &)> cases[] = {
-	    {"past a friend", [](Duel &scene) { scene.AddEnemy("friend", {300, 10, 0}); }},
-	    {"into a wall", [](Duel &scene) { scene.AddWall({100, -200, 0}, {110, 200, 200}); }},
+	    {"past a friend",
+	     [](Duel &scene) {
+		     scene.AddEnemy("friend", {300, 10, 0});
+	     }},
+	    {"into a wall",
+	     [](Duel &scene) {
+		     scene.AddWall({100, -200, 0}, {110, 200, 200});
+	     }},
 	    {"against orders", [](Duel &scene) { scene.brain.OrderToggleFiring(); }},
 	    {"at the unarmed", [](Duel &scene) { scene.player.DeleteWeapons(); }},
 	};

@@ -109,9 +109,19 @@ TEST(BrainWalk, ACrowdGetsThroughADoorAndPastEachOtherOnALadder)
 		EXPECT_LT(Distance(walker->GetFloatBoneWorldPos(), place), 40) << walker->GetName();
 }
 
+TEST(BrainWalk, GivesUpBeforeAWallThatIsNotOnHisMap)
+{
+	BattleScene scene;
+	scene.AddWall(WALL.lowest, WALL.highest);
+	HalvecsAI &brain = *scene.AddFighter("walker", {}, 0, TACTIC_NONE).GetAI();
+	brain.SetDestination({400, 0, 0}, nullptr);
+	EXPECT_TRUE(scene.RunUntil([&] { return !brain.IsMovingToDestination(); }, 10));
+}
+
 TEST(BrainWalk, KeepsHisEyesOnAThreatWhicheverWayHeGoes)
 {
-	for (const auto &[degrees, gait] : {std::pair{20.f, MOVE_FORWARD}, {70, MOVE_RIGHT}, {-100, MOVE_LEFT}, {170, MOVE_BACK}})
+	for (const auto &[degrees, gait] :
+	     {std::pair{20.f, MOVE_FORWARD}, {70, MOVE_RIGHT}, {-100, MOVE_LEFT}, {170, MOVE_BACK}})
 		for (const LookPriority priority : {LOOK_WITH_TORSO, LOOK_WITH_BODY})
 		{
 			BattleScene scene;
