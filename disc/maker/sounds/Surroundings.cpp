@@ -203,6 +203,42 @@ Wave Splintering()
 		Add(crash, HitWood(), 0.5f * Square(Between(0, 1)), Between(0.2f, 0.7f));
 	return crash;
 }
+
+Wave Latch()
+{
+	Wave click = Puff(0.015f, 1800, 7000);
+	Add(click, Ping(Between(1900, 2300), 0.05f), 0, 0.3f);
+	return click;
+}
+
+// A dry hinge sticks and slips, and each slip makes the leaf ring.
+Wave Creak(float seconds, float from, float to)
+{
+	const Wave slips = Saw(seconds, [=](float t) { return Lerp(from, to, t / seconds); });
+	Wave creak = BandPass(slips, 780, 9);
+	Add(creak, BandPass(slips, 1650, 12), 0, 0.7f);
+	return Fade(creak, 0.04f, seconds / 2);
+}
+
+Wave DoorOpening()
+{
+	Wave door = Latch();
+	Add(door, Latch(), 0.05f, 0.6f);
+	Add(door, Creak(0.4f, 70, 160), 0.06f, 0.6f);
+	return door;
+}
+
+// It is played when the leaf begins to move.
+Wave DoorClosing()
+{
+	constexpr float SWING = 0.25f;
+	Wave door;
+	Add(door, Creak(SWING, 150, 90), 0, 0.3f);
+	Add(door, LowPass(HitWood(), 1500), SWING);
+	Add(door, Ping(85, 0.25f), SWING, 0.8f);
+	Add(door, Latch(), SWING + 0.03f, 0.5f);
+	return door;
+}
 } // namespace
 
 void AddSurroundings(SoundBank &bank)
@@ -225,4 +261,6 @@ void AddEffectSounds(SoundBank &bank)
 	bank.Add({.name = "fx_splinter", .nearRange = 8, .farRange = 100}, Splintering(), 0.7f);
 	bank.Add({.name = "w_smoke_explode", .nearRange = 8, .farRange = 100}, SmokeHiss(), 0.6f);
 	bank.Add({.name = "fx_ac_2explodebuilding", .nearRange = 25, .farRange = 1000}, Wrecking(), 0.95f);
+	bank.Add({.name = "fx_ac_3dooropen", .nearRange = 3, .farRange = 30}, DoorOpening(), 0.45f);
+	bank.Add({.name = "fx_ac_4doorclose", .nearRange = 3, .farRange = 40}, DoorClosing(), 0.6f);
 }
