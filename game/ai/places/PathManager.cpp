@@ -1,5 +1,6 @@
 #include "game/ai/places/PathManager.h"
 
+#include "engine/foundation/Complaint.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/places/MarkerNodes.h"
@@ -161,6 +162,10 @@ void PathManager::LoadScenario(KRFile &section)
 		chunks.Custom(CHUNK_POINT_IN_ORDER, loadPoint);
 		chunks.Custom(CHUNK_POINT, loadPoint);
 	}
+	for (const PathPoint &point : m_Points)
+		for (const PathBranch &link : point.branches)
+			if (link.target != NO_POINT && !m_Points.GetSlot(link.target))
+				Complain(section.GetFileName(), "a path leads to a point that there cannot be");
 	CutLooseLinks();
 	for (index = 0; index < m_Points.GetCapacity(); ++index)
 		CreateMarker(index);

@@ -99,8 +99,8 @@ void RoadManager::LoadRoads(KRFile &group)
 		            { m_Roads.LoadSlot(record, slot++, [&](RoadPoint &point) { ListPoint(record, point); }); });
 }
 
-// The links are made anew, one by one, so that both ends agree on each and none closes a loop. False when one that
-// leads to a point had to be left out.
+// The links are made anew, one by one, so that both ends agree on each and none closes a loop. False when one had
+// to be left out, unless it led into a scene that is not there.
 bool RoadManager::ConnectRoadNodes()
 {
 	std::vector<int32_t> wanted;
@@ -114,7 +114,10 @@ bool RoadManager::ConnectRoadNodes()
 
 	bool whole = true;
 	for (int32_t point = 0; point < m_Roads.GetCapacity(); ++point)
-		whole &= !GetRoadPoint(point) || !GetRoadPoint(wanted[point]) || m_Roads[point].next == wanted[point];
+	{
+		const bool leadsToEmptySlot = m_Roads.GetSlot(wanted[point]) && !GetRoadPoint(wanted[point]);
+		whole &= !GetRoadPoint(point) || leadsToEmptySlot || m_Roads[point].next == wanted[point];
+	}
 	return whole;
 }
 
