@@ -34,6 +34,7 @@ constexpr uint32_t NAME_SIZE = 32;
 constexpr uint32_t SWEEP_FLAGS = SWEEP_SHOOTABLE | SWEEP_COLLIDEABLE | SWEEP_LADDERS | SWEEP_PICKABLE;
 constexpr float DOOR_RADIUS = 200;
 constexpr float DEGREES_PER_SECOND = 360;
+constexpr float LONGEST_BAR = 8; // seconds
 
 constexpr float NODE_DISTANCE = 20; // of the graph's nodes from the door, and of a portal that it stands in at most
 constexpr float SAME_OPENING = 30;
@@ -103,6 +104,12 @@ void DoorwayNode::OpenOrCloseDoor(bool open)
 	SetDoorSolid(IsShut() && !IsSwinging());
 }
 
+// The thrower may fall, or be called away, before he has shut the door again.
+void DoorwayNode::SetImpassable()
+{
+	m_fBarredFor = LONGEST_BAR;
+}
+
 // Only a shut door is in anybody's way: a swinging one would sweep soldiers into the wall.
 void DoorwayNode::SetDoorSolid(bool solid)
 {
@@ -116,7 +123,8 @@ void DoorwayNode::SetAngle(float degrees)
 	PlaceDoor();
 	const bool staysShut = IsShut() && !IsSwinging();
 	SetDoorSolid(staysShut);
-	m_bPassable |= staysShut;
+	if (staysShut)
+		SetPassable();
 }
 
 void DoorwayNode::PlaceDoor()
@@ -161,6 +169,7 @@ void DoorwayNode::SetTransform(const KRMATRIX &world, bool movePhysics)
 
 int32_t DoorwayNode::Refresh(KRAbsoluteTime now)
 {
+	m_fBarredFor = Approach(m_fBarredFor, 0, GetFrameSeconds());
 	if (m_bHasDoor && !m_pDoor)
 		MakeDoor();
 	else if (IsSwinging())
@@ -270,6 +279,7 @@ void DoorwayNode::ListSnapshot(Record &record)
 		return;
 	m_fTargetAngle = angle == 0 ? 0 : GetOpenAngle();
 	SetAngle(m_fTargetAngle);
+	SetPassable();
 	SetMovedFlag(true);
 }
 

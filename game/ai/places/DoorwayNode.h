@@ -45,11 +45,12 @@ public:
 	bool IsShut() const { return m_fAngle == 0; }
 	bool IsLocked() const { return m_bLocked; }
 	void SetLocked(bool locked) { m_bLocked = locked; }
-	bool IsPassable() const { return m_bPassable; }
-	void SetImpassable() { m_bPassable = false; }                // for paths, until it has shut again
-	bool BarsTheWay() const { return IsShut() || !m_bPassable; } // nobody walks straight through
-	DoorNode *GetDoor() const { return m_pDoor.get(); }          // null without one
-	void MakeDoor();                                             // anew
+	bool IsPassable() const { return m_fBarredFor == 0; }
+	void SetImpassable(); // for paths, while a grenade goes in: until it has shut again, or that is surely over
+	void SetPassable() { m_fBarredFor = 0; }
+	bool BarsTheWay() const { return IsShut() || !IsPassable(); } // nobody walks straight through
+	DoorNode *GetDoor() const { return m_pDoor.get(); }           // null without one
+	void MakeDoor();                                              // anew
 
 	// Taking the room: DoorwayNodeTakeDown.cpp. Side 1 is where the take-down facing vector points.
 	int32_t GetCurrentSide(KRVECTOR3 position) const;
@@ -108,10 +109,10 @@ private:
 	std::string m_sMesh = "door_woodpanel"; // and its material, where there is one of that name
 	float m_fOpenAngle = 90;
 	float m_fAngle = 0, m_fTargetAngle = 0;
+	float m_fBarredFor = 0; // seconds
 	bool m_bHasDoor = false;
 	bool m_bReverse = false; // it opens to the negative angle
 	bool m_bLocked = false;
-	bool m_bPassable = true;
 	bool m_bInGraph = false;
 
 	TakeDownPoints m_aStackPoints, m_aGoToPoints;

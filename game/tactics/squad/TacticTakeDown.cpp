@@ -317,6 +317,7 @@ void TacticTakeDown::RefreshBreachStage(KRAbsoluteTime now)
 	if (now <= m_State.tGo)
 		return;
 	MoveDoor(true);
+	GetDoorway().SetPassable(); // behind a leader who has run in, nobody has shut it on the grenade
 	m_State.stage = Stage::GoIn;
 }
 

@@ -100,6 +100,11 @@ TEST(Doorway, SwingsInAQuarterOfASecondAndIsInTheWayOnlyWhileShut)
 	doorway.SnapshotRestart();
 	gSnapshot.pReading = nullptr;
 	EXPECT_FALSE(isSolid() || IsShotStopped());
+
+	doorway.SetImpassable(); // by a thrower who never shuts it
+	level.Run(4);
+	EXPECT_TRUE(doorway.BarsTheWay());
+	EXPECT_TRUE(level.RunUntil([&] { return !doorway.BarsTheWay(); }, 6));
 }
 
 TEST(Doorway, KeepsItsTakeDownPointsEvenInASceneThatIsLoadedLater)
