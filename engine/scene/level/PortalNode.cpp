@@ -31,6 +31,7 @@ PortalNode::PortalNode()
 
 PortalNode::~PortalNode()
 {
+	RemoveAllAttachments(); // or they would leave the scene too, and nobody delete them
 	PortalNode::SetScene(nullptr);
 }
 
