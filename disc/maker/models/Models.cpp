@@ -87,8 +87,8 @@ void WriteSkeletons(DiscWriter &disc, const Motions &motions)
 	for (const Rig &rig : motions.GetRigs())
 	{
 		disc.Write("skm", rig.GetName(), motions.MakeSkeleton(rig).Write());
-		disc.Write("cob", rig.GetName(), rig.WriteBoneList());
-		disc.Write("seq", rig.GetName(), motions.WriteSlotList(rig));
+		disc.Write("cob", rig.GetName(), "begin\n" + rig.WriteBoneList() + "end\n");
+		disc.Write("seq", rig.GetName(), "begin\n" + motions.WriteSlotList(rig) + "end\n");
 	}
 }
 

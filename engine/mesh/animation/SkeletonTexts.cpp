@@ -32,6 +32,23 @@ bool EndsWell(TextReader &text)
 	return !text.HasComplained();
 }
 
+// What is left of a cut text may read well. So one that says "begin" must reach its "end".
+template <class ReadLine>
+bool ReadLines(TextReader &text, ReadLine readLine)
+{
+	bool isEndDue = false;
+	while (text.NextLine())
+	{
+		if (text.TakeWord("begin"))
+			isEndDue = true;
+		else if (text.TakeWord("end"))
+			isEndDue = false;
+		else if (!readLine())
+			return false;
+	}
+	return !isEndDue || text.Complain("the text is cut off before its \"end\"");
+}
+
 void ReadEvents(TextReader &text, Animation &animation)
 {
 	while (text.IsNumberNext())
@@ -54,9 +71,8 @@ void ReadEvents(TextReader &text, Animation &animation)
 
 bool Skeleton::ReadBones(TextReader &text, const GltfFile &file)
 {
-	while (text.NextLine())
-		if (!ReadBone(text, file))
-			return false;
+	if (!ReadLines(text, [&] { return ReadBone(text, file); }))
+		return false;
 	if (m_Bones.empty() || m_nGroundBone == 0)
 		return text.Complain("bone 0 must be a joint");
 
@@ -115,7 +131,7 @@ bool Skeleton::ReadBone(TextReader &text, const GltfFile &file)
 
 bool Skeleton::ReadSlots(TextReader &text, int32_t &lastID)
 {
-	while (text.NextLine())
+	const auto readLine = [&]
 	{
 		if (text.TakeWord("face"))
 			ReadFace(text, lastID);
@@ -123,10 +139,9 @@ bool Skeleton::ReadSlots(TextReader &text, int32_t &lastID)
 			ReadWaitIdleGroup(text, lastID);
 		else
 			ReadSlot(text, lastID);
-		if (!EndsWell(text))
-			return false;
-	}
-	return true;
+		return EndsWell(text);
+	};
+	return ReadLines(text, readLine);
 }
 
 // SLOT CLIP once|loop [move X Y Z] [SECONDS COMMAND]...

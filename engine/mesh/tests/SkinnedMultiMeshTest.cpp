@@ -415,6 +415,8 @@ TEST(Skeleton, RefusesLyingTextsWithOneLine)
 	    {"cob", "bone 0 float ground"},
 	    {"cob", "bone 0 thigh legs\nbone 1 thigh legs"},
 	    {"cob", "bone 0 hand legs\nbone 1 arm legs"},
+	    {"cob", "begin\nbone 0 thigh legs\n"},
+	    {"seq", "begin\n0 idle loop\n"},
 	    {"seq", "338 idle loop"},
 	    {"seq", "0 idle loop\n0 walk loop"},
 	    {"seq", "0 idle"},
