@@ -11,7 +11,7 @@
 
 namespace
 {
-using Sources = std::vector<const char *>; // files and folders of the project
+using Sources = std::vector<const char *>; // files and folders of the project; a ".cpp" stands for its header too
 
 struct Recipe
 {
@@ -22,7 +22,7 @@ struct Recipe
 
 const Sources UNDER_ALL = {"disc/maker/DiscMaker.cpp", "engine/foundation", "engine/files"};
 const Sources PICTURES = {"disc/maker/pictures"};
-const Sources SOUNDS = {"disc/sounds", "disc/maker/sounds", "engine/audio/DSPSound.h", "engine/audio/DSPSound.cpp"};
+const Sources SOUNDS = {"disc/sounds", "disc/maker/sounds", "engine/audio/DSPSound.cpp"};
 const Sources MUSIC = {"disc/maker/sounds/Music.cpp", "disc/maker/sounds/Cues.cpp", "disc/maker/sounds/Instruments.cpp",
                        "disc/maker/sounds/Synth.cpp", "engine/audio/DSPSound.cpp"};
 const Sources MENUS = {"disc/maker/menus", "disc/maker/pictures", "engine/render/fonts"};
@@ -44,7 +44,8 @@ const Sources CAMPAIGN = {"disc/maker/campaign",
                           "disc/screens",
                           "game/flow/campaign/Medals.cpp"};
 const Sources EFFECTS = {"disc/maker/effects", "disc/maker/pictures"};
-const Sources MODELS = {"disc/models", "disc/maker/models", "disc/maker/shapes", "disc/maker/pictures"};
+const Sources MODELS = {"disc/models", "disc/maker/models", "disc/maker/shapes", "disc/maker/pictures",
+                        "engine/collision/TriangleTree.cpp"};
 const Sources SURFACES = {"disc/maker/levels/Surfaces.cpp", "disc/maker/pictures"};
 
 // In the order in which they build on each other
@@ -69,16 +70,22 @@ const Recipe RECIPES[] = {
     {"library", MakeLibrary, {}},
 };
 
+void AddWithHeader(Fingerprint &inputs, std::filesystem::path source)
+{
+	inputs.AddFiles(source);
+	if (source.extension() == ".cpp" && std::filesystem::exists(source.replace_extension(".h")))
+		inputs.AddFiles(source);
+}
+
 void Make(const Recipe &recipe, DiscWriter &disc)
 {
 	if (recipe.sources.empty())
 		return recipe.make(disc);
 	Fingerprint inputs;
-	for (const Sources &sources : {UNDER_ALL, recipe.sources})
-	{
-		for (const char *source : sources)
-			inputs.AddFiles(disc.GetSource(source));
-	}
+	for (const char *source : UNDER_ALL)
+		inputs.AddFiles(disc.GetSource(source));
+	for (const char *source : recipe.sources)
+		AddWithHeader(inputs, disc.GetSource(source));
 	disc.CachedFiles(recipe.name, inputs, [&] { recipe.make(disc); });
 }
 
