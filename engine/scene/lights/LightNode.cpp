@@ -42,8 +42,7 @@ LightNode::LightNode()
 LightNode::~LightNode()
 {
 	ReleaseProjectedTexture();
-	if (gLightManager) // which ends before the level does
-		gLightManager->ReleaseLight(this);
+	gLightManager->ReleaseLight(this);
 }
 
 const char *LightNode::GetTypeName(KRLIGHTTYPE type)

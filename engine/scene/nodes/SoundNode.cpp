@@ -56,7 +56,7 @@ SoundNode::SoundNode()
 
 SoundNode::~SoundNode()
 {
-	if (gAudioManager) // which ends before the level does
+	if (gAudioManager) // the level maker has none
 		Unload();
 }
 

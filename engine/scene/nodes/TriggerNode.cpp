@@ -135,8 +135,7 @@ void TriggerNode::Disable()
 {
 	if (HasVolume())
 	{
-		if (gProximityManager) // which ends before the level does
-			gProximityManager->UnregisterProximityIndex(m_nSlot);
+		gProximityManager->UnregisterProximityIndex(m_nSlot);
 		m_nSlot = SLOT_NONE;
 	}
 	m_Inside.clear();
