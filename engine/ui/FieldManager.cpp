@@ -497,7 +497,7 @@ void FieldManager::Step(int32_t direction, float pressed)
 void FieldManager::SetLayoutPage(const char *name)
 {
 	m_pWidget = nullptr;
-	m_pPage = dynamic_cast<Field *>(gCommander->FindCommandHandler(name));
+	m_pPage = FindHandler<Field>(name);
 	if (!m_pPage)
 		gCommander->Report(name, "is no page");
 }

@@ -215,7 +215,7 @@ const UIStateManager::Transition *UIStateManager::FindTransition(const std::stri
 
 bool UIStateManager::EnterState(State &state)
 {
-	auto *parent = dynamic_cast<Field *>(gCommander->FindCommandHandler(m_sParent.c_str()));
+	auto *parent = FindHandler<Field>(m_sParent);
 	if (!parent)
 		return Refuse(1, "there is no field \"" + m_sParent + "\" to put pages on");
 	Field *page = CreateField(state.className.c_str());

@@ -110,7 +110,7 @@ std::vector<std::string> SaveProfileList()
 
 void ShowBaseField(bool show)
 {
-	if (auto *field = dynamic_cast<Field *>(gCommander->FindCommandHandler("basefield")))
+	if (auto *field = FindHandler<Field>("basefield"))
 		field->SetFieldVisible(show);
 }
 } // namespace
