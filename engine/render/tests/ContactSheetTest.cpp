@@ -198,6 +198,7 @@ protected:
 		m_Materials.SetLightmap(m_nLightMap);
 		KRMATRIX world;
 		world.m[0][0] = world.m[1][1] = distance / DISTANCE;
+		world.m[2][2] = 4; // scales only the flat card's normals, which must not change its brightness
 		MatTranslate(&world, 0, 0, -distance);
 		m_Renderer.SetTransform(KRTRANSFORM_WORLD, world);
 		for (int32_t pass = material.SetupPass(flags, 0, {}); pass >= 0; pass = material.SetupPass(flags, pass, {}))
