@@ -37,6 +37,8 @@ void Tactic::Init(KRAbsoluteTime now)
 	m_tNextPop = m_tNextCoverArcCheck = {};
 	SetSneaking(false);
 	SetSprinting(false);
+	if (GetBody().IsCowering())
+		Do(COMMAND_COWER, RELEASED);
 }
 
 void Tactic::DecideTactic(KRAbsoluteTime)

@@ -14,7 +14,6 @@ public:
 	void Init(KRAbsoluteTime now) override;
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override;
-	void LeaveTactic(uint32_t) override { Do(COMMAND_COWER, RELEASED); }
 
 	void Restrain();
 	bool IsRestrained() const { return m_bRestrained; }
