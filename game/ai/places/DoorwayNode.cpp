@@ -133,6 +133,20 @@ void DoorwayNode::PlaceDoor()
 		m_pDoor->Place(RotationZ(Radians(m_fAngle)) * m_World);
 }
 
+// A leaf that has swung through a portal is seen, lit and hit beyond it, also by one who has his back to the opening.
+KRSceneContainer *DoorwayNode::FindSceneOfDoor() const
+{
+	if (IsShut() || !GetScene())
+		return GetScene();
+	const KRVECTOR3 middle = {0, -m_vSize.x / 2, m_vSize.y / 2};
+	for (const PortalNode *portal : GetScene()->GetPortals())
+		if (portal->GetSceneBehind() &&
+		    portal->CalculateDistanceToFace(TransformPoint(middle, m_World)) < NODE_DISTANCE &&
+		    SignedDistance(portal->GetFacePlane(), TransformPoint(middle, m_pDoor->GetTransform())) > 0)
+			return portal->GetSceneBehind();
+	return GetScene();
+}
+
 void DoorwayNode::MakeDoor()
 {
 	m_pDoor = std::make_unique<DoorNode>();
@@ -174,6 +188,8 @@ int32_t DoorwayNode::Refresh(KRAbsoluteTime now)
 		MakeDoor();
 	else if (IsSwinging())
 		SetAngle(Approach(m_fAngle, m_fTargetAngle, DEGREES_PER_SECOND * GetFrameSeconds()));
+	if (m_pDoor)
+		m_pDoor->SetScene(FindSceneOfDoor());
 	return BoneNode::Refresh(now);
 }
 

@@ -95,6 +95,7 @@ private:
 	float GetOpenAngle() const { return m_bReverse ? -m_fOpenAngle : m_fOpenAngle; }
 	void SetAngle(float degrees);
 	void PlaceDoor();
+	KRSceneContainer *FindSceneOfDoor() const;
 	void SetDoorSolid(bool solid);
 
 	TakeDownPoint *FindTakeDownPoint(int32_t index, bool goTo);

@@ -107,6 +107,25 @@ TEST(Doorway, SwingsInAQuarterOfASecondAndIsInTheWayOnlyWhileShut)
 	EXPECT_TRUE(level.RunUntil([&] { return !doorway.BarsTheWay(); }, 6));
 }
 
+TEST(Doorway, ItsOpenLeafIsInTheRoomThatItHasSwungInto)
+{
+	TestScene game(TestScene::EMPTY);
+	ASSERT_EQ(gEnvironment->LoadScenario("yard"), 0);
+	const DoorwayNode &doorway = *FindHandler<DoorwayNode>("housedoor");
+	KRSceneContainer *house = game.GetLevel().GetScene("yard_house");
+	const auto stopsAShotInside = [&] {
+		return house->SphereIntersectsNode({224, 700, 44}, {0, -160, 0}, 0, SWEEP_SHOOTABLE);
+	};
+	ASSERT_FALSE(stopsAShotInside());
+
+	game.Command("housedoor.open()");
+	game.Run(0.5f);
+	EXPECT_TRUE(stopsAShotInside());
+	game.Command("housedoor.close()");
+	game.Run(0.5f);
+	EXPECT_EQ(doorway.GetDoor()->GetScene(), doorway.GetScene());
+}
+
 TEST(Doorway, KeepsItsTakeDownPointsEvenInASceneThatIsLoadedLater)
 {
 	EditorScene level;
