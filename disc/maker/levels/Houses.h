@@ -5,6 +5,8 @@
 namespace levels
 {
 
+constexpr float PARAPET_WIDTH = 0.3f; // around a flat roof, in metres
+
 void AddHouse(Site &site, const Solid &house);      // with windows, doors and bands by rule
 void AddPlainHouse(Site &site, const Solid &house); // for the distance
 

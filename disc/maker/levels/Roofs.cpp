@@ -9,7 +9,7 @@ namespace
 using Roof = HouseStyle::Roof;
 
 constexpr float SLOPE = 0.48f, TOWER_SLOPE = 1.05f, OVERHANG = 0.5f, THICKNESS = 0.13f;
-constexpr float PARAPET_HEIGHT = 0.5f, PARAPET_WIDTH = 0.3f;
+constexpr float PARAPET_HEIGHT = 0.5f;
 
 bool IsGabled(const Solid &house)
 {

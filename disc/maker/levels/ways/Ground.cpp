@@ -1,5 +1,6 @@
 #include "disc/maker/levels/ways/Ground.h"
 
+#include "disc/maker/levels/Houses.h"
 #include "engine/foundation/KRMath.h"
 #include "game/ai/navigation/OutlineTracer.h"
 
@@ -71,10 +72,10 @@ Outline ToUnits(std::vector<KRVECTOR3> metres)
 	return metres;
 }
 
-Outline Inflate(const Outline &rectangle)
+Outline Inflate(const Outline &rectangle, float margin = CLEARANCE)
 {
 	const OutlineEdge axis = {Lerp(rectangle[0], rectangle[3], 0.5f), Lerp(rectangle[1], rectangle[2], 0.5f)};
-	return Widen(axis, Distance(rectangle[0], rectangle[3]) / 2 + CLEARANCE, CLEARANCE);
+	return Widen(axis, Distance(rectangle[0], rectangle[3]) / 2 + margin, margin);
 }
 
 float GetBottom(const Box &box)
@@ -167,7 +168,8 @@ private:
 	{
 		const Outline footprint = ToUnits(solid.box.GetFootprint());
 		if (HasFlatTop(solid) && IsLevelWith(GetTop(solid.box)))
-			m_Ground.Add(footprint);
+			m_Ground.Add(solid.kind == Solid::Kind::House ? Inflate(footprint, -PARAPET_WIDTH * UNITS_PER_METRE)
+			                                              : footprint);
 		else if (IsRamp(solid) && IsLevelWith(GetTop(solid.box)))
 			m_Ground.Add(Widen(GetLinkLine(solid), CLEARANCE + OVERLAP, 0));
 		else if (IsRamp(solid) && IsLevelWith(GetBottom(solid.box)))
