@@ -1,7 +1,7 @@
 #include "disc/maker/levels/ways/Cover.h"
 
 #include "disc/maker/levels/ways/Ground.h"
-#include "disc/maker/levels/ways/Site.h"
+#include "disc/maker/levels/ways/Survey.h"
 #include "engine/foundation/KRMath.h"
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/places/CoverPointManager.h"
@@ -30,30 +30,30 @@ bool IsTaken(KRVECTOR3 place)
 	return false;
 }
 
-void Offer(const Site &site, KRVECTOR3 place, KRVECTOR3 direction, uint32_t flags)
+void Offer(const Survey &survey, KRVECTOR3 place, KRVECTOR3 direction, uint32_t flags)
 {
 	const auto isBefore = [&](const Hole &hole)
 	{ return hole.reachesFloor && hole.box.Contains(place / UNITS_PER_METRE, CLEAR_OF_DOORS); };
-	const ObstacleSpace *ground = site.FindGround(place);
+	const ObstacleSpace *ground = survey.FindGround(place);
 	if (ground && place.z <= ground->GetFloorHeight() + HIGHEST_STEP && !IsTaken(place) &&
-	    std::ranges::none_of(site.level.holes, isBefore))
-		gCoverPointManager->AddCoverPoint({site.Locate(place), direction, flags, -1, nullptr});
+	    std::ranges::none_of(survey.level.holes, isBefore))
+		gCoverPointManager->AddCoverPoint({survey.Locate(place), direction, flags, -1, nullptr});
 }
 
 // The line runs where a man would stand, with the thing to its left. Behind that there must be ground to shoot at.
-void OfferPopUps(const Site &site, const OutlineEdge &line, float depth)
+void OfferPopUps(const Survey &survey, const OutlineEdge &line, float depth)
 {
 	const KRVECTOR3 facing = -RightOf(line);
 	const int count = std::max(1, static_cast<int>(Distance(line.from, line.to) / SPACING));
 	for (int i = 0; i < count; ++i)
 	{
 		const KRVECTOR3 place = Lerp(line.from, line.to, (i + 0.5f) / count);
-		if (site.FindGround(place + facing * (depth + 2 * FROM_WALL)))
-			Offer(site, place, facing, COVER_POP_UP);
+		if (survey.FindGround(place + facing * (depth + 2 * FROM_WALL)))
+			Offer(survey, place, facing, COVER_POP_UP);
 	}
 }
 
-void OfferCorners(const Site &site, const OutlineEdge &line)
+void OfferCorners(const Survey &survey, const OutlineEdge &line)
 {
 	const KRVECTOR3 facing = -RightOf(line), right = Cross(facing, WORLD_UP);
 	for (const bool toTheRight : {false, true})
@@ -61,13 +61,13 @@ void OfferCorners(const Site &site, const OutlineEdge &line)
 		const KRVECTOR3 outwards = toTheRight ? right : -right;
 		const KRVECTOR3 place =
 		    (toTheRight ? line.to : line.from) - outwards * (toTheRight ? FROM_RIGHT_CORNER : FROM_LEFT_CORNER);
-		const ObstacleSpace *ground = site.FindGround(place);
+		const ObstacleSpace *ground = survey.FindGround(place);
 		if (ground && !ground->RayIntersectsObstacles(place + outwards * LEAN, facing * FIELD_OF_FIRE))
-			Offer(site, place, facing, toTheRight ? COVER_LEAN_RIGHT : COVER_LEAN_LEFT);
+			Offer(survey, place, facing, toTheRight ? COVER_LEAN_RIGHT : COVER_LEAN_LEFT);
 	}
 }
 
-void OfferAround(const Site &site, const Box &box)
+void OfferAround(const Survey &survey, const Box &box)
 {
 	const std::vector<KRVECTOR3> footprint = box.GetFootprint();
 	const float height = box.size.z * UNITS_PER_METRE;
@@ -79,21 +79,21 @@ void OfferAround(const Site &site, const Box &box)
 		if (Distance(line.from, line.to) < NARROWEST)
 			continue;
 		if (height <= HIGHEST_TO_POP_UP)
-			OfferPopUps(site, line, Distance(next.from, next.to) * UNITS_PER_METRE);
+			OfferPopUps(survey, line, Distance(next.from, next.to) * UNITS_PER_METRE);
 		else
-			OfferCorners(site, line);
+			OfferCorners(survey, line);
 	}
 }
 } // namespace
 
-void PlaceCover(const Site &site)
+void PlaceCover(const Survey &survey)
 {
-	for (const Spot &spot : site.level.ways.covers)
-		gCoverPointManager->AddCoverPoint({site.Settle(spot.position, spot.line, "the cover point"),
+	for (const Spot &spot : survey.level.ways.covers)
+		gCoverPointManager->AddCoverPoint({survey.Settle(spot.position, spot.line, "the cover point"),
 		                                   YawDirection(spot.yaw + 90), spot.flags, -1, nullptr});
-	for (int scene = 0; scene < std::ssize(site.level.scenes); ++scene)
-		for (const Box &box : ListStandingBoxes(site.level, scene))
-			OfferAround(site, box);
+	for (int scene = 0; scene < std::ssize(survey.level.scenes); ++scene)
+		for (const Box &box : ListStandingBoxes(survey.level, scene))
+			OfferAround(survey, box);
 }
 
 } // namespace levels

@@ -3,10 +3,10 @@
 namespace levels
 {
 
-class Site;
+class Survey;
 
 // The cover points of the description, then those that the level offers: behind low things, where one pops up, and at
 // the corners of tall ones, where one leans out.
-void PlaceCover(const Site &site);
+void PlaceCover(const Survey &survey);
 
 } // namespace levels

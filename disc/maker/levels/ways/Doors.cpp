@@ -1,7 +1,7 @@
 #include "disc/maker/levels/ways/Doors.h"
 
 #include "disc/maker/levels/ways/Ground.h"
-#include "disc/maker/levels/ways/Site.h"
+#include "disc/maker/levels/ways/Survey.h"
 #include "engine/foundation/KRMath.h"
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/places/DoorwayNode.h"
@@ -29,17 +29,17 @@ std::string ListNumbers(std::initializer_list<float> numbers)
 	return text;
 }
 
-bool HasRoom(const Site &site, const Places &places)
+bool HasRoom(const Survey &survey, const Places &places)
 {
 	for (size_t i = 0; i < places.size(); ++i)
 		for (size_t other = 0; other < i; ++other)
 			if (Distance(places[i], places[other]) < 2 * CLEARANCE)
 				return false;
-	return std::ranges::all_of(places, [&](KRVECTOR3 place) { return site.FindGround(place); });
+	return std::ranges::all_of(places, [&](KRVECTOR3 place) { return survey.FindGround(place); });
 }
 
 // In a row along the wall, rather on the side of the handle; where there is no wall to line, straight back from it.
-Places FindStack(const Site &site, const DoorwayNode &doorway, KRVECTOR3 outwards)
+Places FindStack(const Survey &survey, const DoorwayNode &doorway, KRVECTOR3 outwards)
 {
 	const KRVECTOR3 sill = doorway.GetTakeDownPos(), toHinge = doorway.GetPos() - sill;
 	for (const bool alongWall : {true, false})
@@ -49,17 +49,17 @@ Places FindStack(const Site &site, const DoorwayNode &doorway, KRVECTOR3 outward
 				const KRVECTOR3 first = sill + outwards * out + toPost + Normalized(toPost) * CLEARANCE;
 				const KRVECTOR3 step = (alongWall ? Normalized(toPost) : outwards) * MAN_SPACING;
 				const Places stack = {first, first + step, first + step * 2, first + step * 3};
-				if (HasRoom(site, stack))
+				if (HasRoom(survey, stack))
 					return stack;
 			}
 	return {};
 }
 
 // The first two men clear the near corners, the others fan out between them.
-Places FindGoToPoints(const Site &site, const DoorwayNode &doorway, KRVECTOR3 inwards)
+Places FindGoToPoints(const Survey &survey, const DoorwayNode &doorway, KRVECTOR3 inwards)
 {
 	const KRVECTOR3 entry = doorway.GetTakeDownPos() + inwards * MAN_SPACING, aside = doorway.GetFacingVector();
-	const ObstacleSpace *room = site.FindGround(entry);
+	const ObstacleSpace *room = survey.FindGround(entry);
 	if (!room)
 		return {};
 	Places places;
@@ -70,7 +70,7 @@ Places FindGoToPoints(const Site &site, const DoorwayNode &doorway, KRVECTOR3 in
 		while (reach > 0 && room->SegmentIntersectsAnyObstacle(entry, entry + direction * (reach + STRIDE)))
 			reach -= STRIDE;
 		places.push_back(entry + direction * reach);
-		if (reach < MAN_SPACING || !HasRoom(site, places))
+		if (reach < MAN_SPACING || !HasRoom(survey, places))
 			places.pop_back();
 		if (places.size() == DoorwayNode::POINTS_PER_SIDE)
 			return places;
@@ -84,31 +84,31 @@ KRVECTOR3 GetOutwards(const DoorwayNode &doorway, int32_t side)
 }
 
 // Those in the room look to its depth.
-void AddTakeDownPoints(const Site &site, DoorwayNode &doorway, const Places &places)
+void AddTakeDownPoints(const Survey &survey, DoorwayNode &doorway, const Places &places)
 {
 	const int32_t side = doorway.GetCurrentSide(places[0]);
 	const KRVECTOR3 depth = doorway.GetTakeDownPos() - GetOutwards(doorway, side) * (2 * DEEPEST_POINT);
 	for (const KRVECTOR3 &place : places)
-		doorway.AddTakeDownPoint(side, site.Locate(place), Normalized(Flat(depth - place)));
+		doorway.AddTakeDownPoint(side, survey.Locate(place), Normalized(Flat(depth - place)));
 }
 
-void AddWrittenPoints(const Site &site, const TakeDown &takeDown)
+void AddWrittenPoints(const Survey &survey, const TakeDown &takeDown)
 {
 	DoorwayNode *doorway = FindHandler<DoorwayNode>(takeDown.door.c_str());
 	if (!doorway)
-		return site.level.Blame(takeDown.line, "there is no door " + Quoted(takeDown.door));
+		return survey.level.Blame(takeDown.line, "there is no door " + Quoted(takeDown.door));
 	Places places;
 	for (const KRVECTOR3 &place : takeDown.places)
-		places.push_back(site.Settle(place, takeDown.line, "the take-down point").position);
-	AddTakeDownPoints(site, *doorway, places);
+		places.push_back(survey.Settle(place, takeDown.line, "the take-down point").position);
+	AddTakeDownPoints(survey, *doorway, places);
 }
 
-void AddFoundPoints(const Site &site, DoorwayNode &doorway, int32_t side)
+void AddFoundPoints(const Survey &survey, DoorwayNode &doorway, int32_t side)
 {
-	Places places = FindStack(site, doorway, GetOutwards(doorway, side));
-	std::ranges::copy(FindGoToPoints(site, doorway, -GetOutwards(doorway, side)), std::back_inserter(places));
+	Places places = FindStack(survey, doorway, GetOutwards(doorway, side));
+	std::ranges::copy(FindGoToPoints(survey, doorway, -GetOutwards(doorway, side)), std::back_inserter(places));
 	if (places.size() == 2 * DoorwayNode::POINTS_PER_SIDE)
-		AddTakeDownPoints(site, doorway, places);
+		AddTakeDownPoints(survey, doorway, places);
 }
 } // namespace
 
@@ -140,18 +140,19 @@ void HangDoor(Level &level, const Door &door)
 	                 {"locked", door.locked ? "1" : "0"}};
 }
 
-void ConnectDoors(const Site &site)
+void ConnectDoors(const Survey &survey)
 {
-	for (const TakeDown &takeDown : site.level.ways.takeDowns)
-		AddWrittenPoints(site, takeDown);
-	for (const NodeLine &node : site.level.nodes)
+	for (const TakeDown &takeDown : survey.level.ways.takeDowns)
+		AddWrittenPoints(survey, takeDown);
+	for (const NodeLine &node : survey.level.nodes)
 		if (DoorwayNode *doorway = FindHandler<DoorwayNode>(node.name.c_str()))
 		{
 			if (!doorway->InitializeAStarNodes())
-				site.level.Blame(node.line, "the door " + Quoted(node.name) + " has no walkable ground on both sides");
+				survey.level.Blame(node.line,
+				                   "the door " + Quoted(node.name) + " has no walkable ground on both sides");
 			for (const int32_t side : {0, 1})
 				if (doorway->GetCurrentTakeDownPoint(side) == 0)
-					AddFoundPoints(site, *doorway, side);
+					AddFoundPoints(survey, *doorway, side);
 		}
 }
 

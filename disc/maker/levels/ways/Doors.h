@@ -3,7 +3,7 @@
 namespace levels
 {
 
-class Site;
+class Survey;
 struct Door;
 struct Level;
 
@@ -12,6 +12,6 @@ void HangDoor(Level &level, const Door &door);
 
 // Puts every doorway into the graph, and gives it the take-down points of its lines, or else those that it has room
 // for.
-void ConnectDoors(const Site &site);
+void ConnectDoors(const Survey &survey);
 
 } // namespace levels

@@ -4,7 +4,7 @@
 #include "disc/maker/levels/ways/Doors.h"
 #include "disc/maker/levels/ways/Ground.h"
 #include "disc/maker/levels/ways/Roads.h"
-#include "disc/maker/levels/ways/Site.h"
+#include "disc/maker/levels/ways/Survey.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/scene/level/PortalNode.h"
@@ -80,14 +80,14 @@ std::optional<KRVECTOR3> FindLanding(const Level &level, const std::vector<Regio
 	return std::nullopt;
 }
 
-void AddSpace(const Site &site, const Region &region)
+void AddSpace(const Survey &survey, const Region &region)
 {
-	KRSceneContainer &scene = site.GetScene(region.scene);
+	KRSceneContainer &scene = survey.GetScene(region.scene);
 	const std::string name = scene.GetResourceName() + "_" + std::to_string(scene.GetObstacleSpaces().size());
 	ObstacleSpace *space = gObstacleManager->GetSpace(gObstacleManager->CreateNewObstacleSpace(name.c_str()));
 	if (!space)
-		return site.level.Blame(site.level.scenes[region.scene].line,
-		                        "the level has too many pieces of walkable ground");
+		return survey.level.Blame(survey.level.scenes[region.scene].line,
+		                          "the level has too many pieces of walkable ground");
 	space->SetScene(&scene);
 	const int32_t boundary = space->AddObstacle(std::make_unique<Obstacle>(name, region.boundary, region.height));
 	for (const Outline &hole : region.holes)
@@ -98,9 +98,9 @@ void AddSpace(const Site &site, const Region &region)
 }
 
 // The ground with its portals, ramps and ladders
-void AddSpaces(const Site &site)
+void AddSpaces(const Survey &survey)
 {
-	Level &level = site.level;
+	Level &level = survey.level;
 	std::vector<std::pair<const NodeLine *, LadderNode *>> ladders;
 	Places footholds = ListFootholds(level);
 	std::vector<float> heights;
@@ -133,18 +133,18 @@ void AddSpaces(const Site &site)
 		const bool isMain = region->height == lowest &&
 		                    (region + 1 == regions.end() || !ofScene(region[1]) || region[1].height != lowest);
 		if (isMain || std::ranges::any_of(footholds, [&](KRVECTOR3 place) { return region->Carries(place); }))
-			AddSpace(site, *region);
+			AddSpace(survey, *region);
 	}
 	for (const auto &[node, ladder] : ladders)
 		ladder->AddToNavigation();
 	for (const RampLink &link : FindRampLinks(level))
-		gObstacleManager->AddObstacleLinkPair(site.GetScene(link.scene), link.foot, link.headHeight);
+		gObstacleManager->AddObstacleLinkPair(survey.GetScene(link.scene), link.foot, link.headHeight);
 }
 
-void PlaceInfoPoints(const Site &site)
+void PlaceInfoPoints(const Survey &survey)
 {
-	for (const Spot &spot : site.level.ways.infos)
-		gInfoPointManager->AddInfoPoint({site.Settle(spot.position, spot.line, "the info point"),
+	for (const Spot &spot : survey.level.ways.infos)
+		gInfoPointManager->AddInfoPoint({survey.Settle(spot.position, spot.line, "the info point"),
 		                                 YawDirection(spot.yaw + 90),
 		                                 spot.radius * UNITS_PER_METRE,
 		                                 spot.flags,
@@ -153,14 +153,14 @@ void PlaceInfoPoints(const Site &site)
 }
 
 // What is done at a point stands in all its links, so that it is done from whichever side one comes.
-void LayPaths(const Site &site)
+void LayPaths(const Survey &survey)
 {
-	const std::vector<WayPoint> &points = site.level.ways.wayPoints;
+	const std::vector<WayPoint> &points = survey.level.ways.wayPoints;
 	std::map<std::string, int32_t> ends;
 	for (const WayPoint &point : points)
 	{
 		const PlacedPoint place =
-		    site.Settle(point.position, point.line, "the point of the path " + Quoted(point.path));
+		    survey.Settle(point.position, point.line, "the point of the path " + Quoted(point.path));
 		const int32_t index = gPathManager->AddPoint(place.position, place.GetScene(), false, false);
 		if (const auto [end, isFirst] = ends.try_emplace(point.path, index); !isFirst)
 			gPathManager->LinkPathPoints(std::exchange(end->second, index), index);
@@ -176,11 +176,11 @@ void LayPaths(const Site &site)
 }
 
 // Each space is in one piece, so the table of joined spaces tells. Locks are not looked at: scripts open them.
-void CheckFootholds(const Site &site)
+void CheckFootholds(const Survey &survey)
 {
-	const std::vector<NodeLine> &nodes = site.level.nodes;
+	const std::vector<NodeLine> &nodes = survey.level.nodes;
 	const auto findSpace = [&](const NodeLine &node)
-	{ return site.Settle(node.position, node.line, Quoted(node.name)).FindSpace(); };
+	{ return survey.Settle(node.position, node.line, Quoted(node.name)).FindSpace(); };
 	const auto start = std::ranges::find_if(
 	    nodes, [](const NodeLine &node)
 	    { return node.className == "spawner" && Says(node, "team", "0") && Says(node, "slot", "0"); });
@@ -189,23 +189,23 @@ void CheckFootholds(const Site &site)
 		const int32_t space = StandsOnFoot(node) ? findSpace(node) : NO_SPACE;
 		if (node.className == "checkpoint" && start != nodes.end() &&
 		    !gObstacleManager->SpaceReachableFromSpace(findSpace(*start), space))
-			site.level.Blame(node.line,
-			                 Quoted(node.name) + " cannot be reached from the squad's start, " + Quoted(start->name));
+			survey.level.Blame(node.line,
+			                   Quoted(node.name) + " cannot be reached from the squad's start, " + Quoted(start->name));
 	}
 }
 } // namespace
 
 void BakeNavigation(Level &level)
 {
-	const Site site(level);
-	AddSpaces(site);
-	ConnectDoors(site);
+	const Survey survey(level);
+	AddSpaces(survey);
+	ConnectDoors(survey);
 	gObstacleManager->PrepareGraph();
-	CheckFootholds(site);
-	PlaceCover(site);
-	PlaceInfoPoints(site);
-	LayPaths(site);
-	LayRoads(site);
+	CheckFootholds(survey);
+	PlaceCover(survey);
+	PlaceInfoPoints(survey);
+	LayPaths(survey);
+	LayRoads(survey);
 }
 
 } // namespace levels

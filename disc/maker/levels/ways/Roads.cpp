@@ -1,6 +1,6 @@
 #include "disc/maker/levels/ways/Roads.h"
 
-#include "disc/maker/levels/ways/Site.h"
+#include "disc/maker/levels/ways/Survey.h"
 #include "engine/foundation/KRMath.h"
 #include "game/ai/navigation/Outline.h"
 #include "game/vehicles/roads/RoadManager.h"
@@ -48,21 +48,21 @@ RoadType GetType(const Ways &ways, Mouth mouth)
 	return ways.intersections[mouth.intersection].open ? ROAD_OPEN_FORMATION : ROAD_CLOSED_FORMATION;
 }
 
-void AddIntersection(const Site &site, int32_t index)
+void AddIntersection(const Survey &survey, int32_t index)
 {
 	int32_t added = NO_POINT;
 	for (int32_t side = 0; side < SIDES_OF_INTERSECTION; ++side)
 	{
-		const OutlineEdge edge = GetEdge(site.level.ways.intersections[index].corners, side);
+		const OutlineEdge edge = GetEdge(survey.level.ways.intersections[index].corners, side);
 		for (const float share : {MOUTH_INSET, 1 - MOUTH_INSET})
 			added = gRoadManager->AddIntersectionPoint(added,
-			                                           site.Locate(Lerp(edge.from, edge.to, share) * UNITS_PER_METRE),
-			                                           GetType(site.level.ways, {index, side}));
+			                                           survey.Locate(Lerp(edge.from, edge.to, share) * UNITS_PER_METRE),
+			                                           GetType(survey.level.ways, {index, side}));
 	}
 }
 
 // Mouths run counter-clockwise, so whoever leaves by one has its first point to his right.
-void AddFile(const Site &site, const Road &road, Mouth from, Mouth to, bool onTheRight)
+void AddFile(const Survey &survey, const Road &road, Mouth from, Mouth to, bool onTheRight)
 {
 	const std::vector<KRVECTOR3> &middle = road.middle;
 	int32_t last = NO_POINT;
@@ -71,7 +71,7 @@ void AddFile(const Site &site, const Road &road, Mouth from, Mouth to, bool onTh
 		const KRVECTOR3 before = middle[i == 0 ? 0 : i - 1], after = middle[std::min(i + 1, middle.size() - 1)];
 		const KRVECTOR3 right = Normalized(RightOf({before, middle[i]}) + RightOf({middle[i], after}));
 		const KRVECTOR3 place = middle[i] + right * (onTheRight ? road.width / 2 : -road.width / 2);
-		last = gRoadManager->AddRoadPoint(site.Settle(place, road.line, "the side of the road"), last);
+		last = gRoadManager->AddRoadPoint(survey.Settle(place, road.line, "the side of the road"), last);
 		if (i == 0)
 			gRoadManager->AttachRoad(from.intersection, 2 * from.side + !onTheRight, last);
 	}
@@ -79,11 +79,11 @@ void AddFile(const Site &site, const Road &road, Mouth from, Mouth to, bool onTh
 }
 } // namespace
 
-void LayRoads(const Site &site)
+void LayRoads(const Survey &survey)
 {
-	const Ways &ways = site.level.ways;
+	const Ways &ways = survey.level.ways;
 	for (int32_t index = 0; index < std::ssize(ways.intersections); ++index)
-		AddIntersection(site, index);
+		AddIntersection(survey, index);
 	for (const Road &road : ways.roads)
 	{
 		const std::optional<Mouth> from = FindMouth(ways, road.middle.front()),
@@ -93,9 +93,9 @@ void LayRoads(const Site &site)
 			       gRoadManager->GetIntersectionPointRoadIndex(mouth->intersection, 2 * mouth->side) == NO_POINT;
 		};
 		if (!isFree(from) || !isFree(to) || from == to)
-			return site.level.Blame(road.line, "each end of a road needs a side of an intersection to itself");
+			return survey.level.Blame(road.line, "each end of a road needs a side of an intersection to itself");
 		for (const bool onTheRight : {true, false})
-			AddFile(site, road, *from, *to, onTheRight);
+			AddFile(survey, road, *from, *to, onTheRight);
 	}
 }
 

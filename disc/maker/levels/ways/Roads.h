@@ -3,9 +3,9 @@
 namespace levels
 {
 
-class Site;
+class Survey;
 
 // The description's intersections, and between their mouths its roads, each as the two files of a column.
-void LayRoads(const Site &site);
+void LayRoads(const Survey &survey);
 
 } // namespace levels

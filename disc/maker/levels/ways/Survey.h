@@ -10,10 +10,10 @@ namespace levels
 
 // A level whose scenes stand in the environment and have their obstacle spaces: where the AI's points are put. Places
 // are in game units here.
-class Site
+class Survey
 {
 public:
-	explicit Site(Level &built) : level(built) {}
+	explicit Survey(Level &built) : level(built) {}
 
 	KRSceneContainer &GetScene(int scene) const;
 	PlacedPoint Locate(KRVECTOR3 place) const;       // with its scene

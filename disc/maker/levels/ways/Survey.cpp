@@ -1,4 +1,4 @@
-#include "disc/maker/levels/ways/Site.h"
+#include "disc/maker/levels/ways/Survey.h"
 
 #include "disc/maker/levels/ways/Ground.h"
 #include "engine/foundation/KRMath.h"
@@ -13,25 +13,25 @@
 namespace levels
 {
 
-KRSceneContainer &Site::GetScene(int scene) const
+KRSceneContainer &Survey::GetScene(int scene) const
 {
 	return *gEnvironment->GetLevel().GetScene(level.GetSceneName(scene).c_str());
 }
 
-PlacedPoint Site::Locate(KRVECTOR3 place) const
+PlacedPoint Survey::Locate(KRVECTOR3 place) const
 {
 	const int scene = FindSceneAbove(level, place);
 	return {scene < 0 ? nullptr : &GetScene(scene), place};
 }
 
-ObstacleSpace *Site::FindGround(KRVECTOR3 feet) const
+ObstacleSpace *Survey::FindGround(KRVECTOR3 feet) const
 {
 	ObstacleSpace *space = gObstacleManager->GetSpace(Locate(feet).FindSpace());
 	return space && feet.z >= space->GetFloorHeight() - HIGHEST_STEP && !space->PointInsideAnyObstacle(feet) ? space
 	                                                                                                         : nullptr;
 }
 
-PlacedPoint Site::Settle(KRVECTOR3 metres, int line, const std::string &what) const
+PlacedPoint Survey::Settle(KRVECTOR3 metres, int line, const std::string &what) const
 {
 	if (!FindGround(metres * UNITS_PER_METRE))
 	{
