@@ -252,7 +252,8 @@ void SkinnedCharacterNode::HandlePlayerDeath(SkinnedCharacterNode *killer)
 	}
 	if (gGameData->IsHardcore())
 	{
-		gCommander->ClearEventQueue();
+		if (!gGameData->HasMapFailed()) // or the line that brings the dialog would go too, and never be queued again
+			gCommander->ClearEventQueue();
 		gGameData->SetHardDead();
 		gDossier->SaveGame();
 	}

@@ -103,7 +103,7 @@ void HalvecsApp::FailMap(int32_t reason)
 	if (m_nPendingMode == eHALVECS_PAUSE_MENU)
 		m_nPendingMode = m_nMode; // asked for in this very frame, and too late
 
-	const bool forGood = reason == FAIL_PLAYER_DEAD && gGameData->IsHardcore();
+	const bool forGood = gGameData->IsHardDead() || (reason == FAIL_PLAYER_DEAD && gGameData->IsHardcore());
 	const FailDialogField::Offer offer = forGood ? FailDialogField::ONLY_QUIT
 	                                     : gGameData->GetCheckpoint() > FIRST_CHECKPOINT
 	                                         ? FailDialogField::RESTART_CHECKPOINT

@@ -6,6 +6,7 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/tests/Campaigner.h"
+#include "game/screens/tests/Visitor.h"
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
 #include "tests/TestScene.h"
@@ -168,6 +169,18 @@ TEST_F(SquadInTheYard, TheSquadTakesItsWeaponsAndLossesIntoTheNextMap)
 	ASSERT_EQ(game.app.GetSceneName(), "range");
 	EXPECT_EQ(DescribeSquad(), squad);
 	EXPECT_NEAR(Member(2).GetHealth(), 40, 3);
+}
+
+TEST_F(SquadInTheYard, AHardcoreDeathOnAMapThatIsLostAlreadyStillEndsInTheDialog)
+{
+	Yard game;
+	gGameData->SetHardcore(true);
+	gGameData->FailMap(FAIL_CIVILIAN_DEATHS, 500);
+	game.Run("focus.sethealth(0)");
+	game.Wait(1000);
+	ASSERT_TRUE(gGameData->IsHardDead());
+	EXPECT_NE(FindOnScreen("failquit"), nullptr);
+	EXPECT_EQ(FindOnScreen("failrestart"), nullptr);
 }
 
 TEST_F(SquadInTheYard, SupportComesOnceForEachCheckpoint)
