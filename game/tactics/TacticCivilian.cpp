@@ -55,6 +55,8 @@ void TacticCivilian::Refresh(KRAbsoluteTime now)
 	case State::Fleeing:
 		if (m_bReachedRefuge && IsHiddenFromPlayer())
 			Vanish();
+		else if (!m_bReachedRefuge && !IsWalking()) // his way is barred
+			Cower();
 	}
 }
 
