@@ -44,6 +44,7 @@ void TacticStayPut::Refresh(KRAbsoluteTime now)
 void TacticWander::Refresh(KRAbsoluteTime now)
 {
 	constexpr float STROLL = 500;
+	m_AI.ReleaseTrigger(); // he may have been in the middle of a burst
 	if (now <= m_tNextStroll && GetBody().IsMoving())
 		return;
 	const KRVECTOR3 way = YawDirection(GetYaw(m_Character.GetFacingVector()) + RandomBetween(-45, 45)) * STROLL;

@@ -13,7 +13,10 @@ void TacticEngage::Refresh(KRAbsoluteTime now)
 {
 	Tactic::Refresh(now);
 	if (IsLimpingAlong())
+	{
+		m_AI.ReleaseTrigger();
 		Stand();
+	}
 	if (m_AI.HasOrder(ORDER_FOLLOW))
 		HandleFollowingLeader(now);
 	const bool guards = m_AI.HasOrder(ORDER_GUARD);
@@ -28,7 +31,10 @@ void TacticEngage::Refresh(KRAbsoluteTime now)
 	}
 	const AITarget *target = m_AI.GetAimTarget();
 	if (!target)
+	{
+		m_AI.ReleaseTrigger(); // the last one may have fallen in the middle of a burst
 		return guards ? IdleFindCoverInRadius(now) : m_AI.SetLookInDirection(m_Character.GetFacingVector());
+	}
 
 	if (m_tPhaseEnd < now)
 		m_bHoldsGround = false;
@@ -242,6 +248,8 @@ void TacticEngage::ActOnLostTarget(KRAbsoluteTime now, const AITarget &target)
 // To where he knew him last, or as near to that as he can get.
 void TacticEngage::Hunt(const AITarget &target)
 {
+	if (!IsWalking())
+		m_AI.AllowReplan(); // or a plan that was only refused would pass for one that has failed
 	m_AI.SetDestination(target.m_vLastKnownPos, target.GetScene());
 	if (IsWalking())
 		return;

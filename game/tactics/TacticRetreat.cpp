@@ -55,7 +55,10 @@ void TacticRetreat::Refresh(KRAbsoluteTime now)
 {
 	Tactic::Refresh(now);
 	if (IsLimpingAlong())
+	{
+		m_AI.ReleaseTrigger();
 		LookAround();
+	}
 	else
 		AttackIfPossible(now);
 

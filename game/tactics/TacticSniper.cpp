@@ -31,6 +31,8 @@ void TacticSniper::DecideTactic(KRAbsoluteTime)
 void TacticSniper::Refresh(KRAbsoluteTime now)
 {
 	Tactic::Refresh(now);
+	if (GetSurity() <= IN_HIS_SIGHTS || IsWalking())
+		m_AI.ReleaseTrigger();
 	if (m_bInCover || !IsWalking())
 		return Watch(now);
 	SetSprinting(IsStressed());

@@ -50,6 +50,7 @@ void TacticTakeCover::Refresh(KRAbsoluteTime now)
 	}
 	if (IsWalking())
 	{
+		m_AI.ReleaseTrigger();
 		LookAround();
 		SetSprinting(!IsLimping());
 	}
@@ -94,7 +95,8 @@ bool TacticTakeCover::RunToCover()
 void TacticTakeCover::RunAway()
 {
 	const KRVECTOR3 away = GetPos() - m_AI.GetGrenadePos();
-	if (Length(away) < SAFE)
-		m_AI.SetDestination(GetPos() + YawDirection(GetYaw(away) + RandomBetween(-60, 60)) * (SAFE - Length(away)),
-		                    nullptr);
+	if (Length(away) >= SAFE)
+		return;
+	KRVECTOR3 safety = GetPos() + YawDirection(GetYaw(away) + RandomBetween(-60, 60)) * (SAFE - Length(away));
+	WalkTo(safety, nullptr);
 }

@@ -133,6 +133,16 @@ TEST(TacticEngage, TheAggressiveHuntWhomTheyHaveLost)
 	EXPECT_TRUE(duel.RunUntil([&] { return foe.GetPos().y < 260 && foe.GetLastShotTime() != KRAbsoluteTime(); }, 40));
 }
 
+TEST(TacticEngage, ABurstEndsWithTheManWhomItWasFor)
+{
+	Duel duel;
+	SkinnedCharacterNode &foe = duel.AddFoe({0, 300, 0}, TACTIC_AGGRESSIVE);
+	ASSERT_TRUE(duel.RunUntil([&] { return foe.HasTriggerDown(); }, 5));
+	duel.player.SetVisible(false);
+	duel.Run(0.3f);
+	EXPECT_FALSE(foe.HasTriggerDown());
+}
+
 TEST(TacticGrenadeCover, HeThrowsAtOneWhoHidesAndTakesUpHisRifleAgain)
 {
 	Duel duel({LOW_WALL, {{-60, 22, 0}, {60, 42, 44}}});
