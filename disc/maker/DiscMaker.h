@@ -70,6 +70,7 @@ void MakeMusic(DiscWriter &disc);
 void MakeStartPages(DiscWriter &disc);
 void MakeBackdrop(DiscWriter &disc);
 void MakeBanners(DiscWriter &disc);
+void MakeHud(DiscWriter &disc); // and the scopes
 void MakeHudPreviews(DiscWriter &disc);
 void MakeLoadingPictures(DiscWriter &disc); // and the dialog of a lost map
 void MakeMovie(DiscWriter &disc);

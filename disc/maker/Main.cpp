@@ -46,6 +46,7 @@ const Sources CAMPAIGN = {"disc/maker/campaign",
 const Sources EFFECTS = {"disc/maker/effects", "disc/maker/pictures"};
 const Sources MODELS = {"disc/models", "disc/maker/models", "disc/maker/shapes", "disc/maker/pictures",
                         "engine/collision/TriangleTree.cpp"};
+const Sources HUD = {"disc/maker/hud", "disc/maker/pictures"};
 const Sources SURFACES = {"disc/maker/levels/Surfaces.cpp", "disc/maker/pictures"};
 
 // In the order in which they build on each other
@@ -60,6 +61,7 @@ const Recipe RECIPES[] = {
     {"backdrop", MakeBackdrop, MENUS},
     {"banners", MakeBanners, MENUS},
     {"hudpreviews", MakeHudPreviews, MENUS},
+    {"hud", MakeHud, HUD},
     {"movie", MakeMovie, MOVIES},
     {"loading", MakeLoadingPictures, MENUS},
     {"campaign", MakeCampaignPictures, CAMPAIGN},

@@ -36,6 +36,7 @@ public:
 	void SetHitPoints(int32_t points); // above 0 they make it destructible
 	bool IsDestructible() const { return m_Damage.bDestructible; }
 	bool IsDestroyed() const { return m_Damage.bDestructible && m_Damage.nHitPoints <= 0; }
+	bool HasDestroyedText() const { return !m_Damage.sDestroyedText.empty(); }
 	uint32_t GetDamageThreshold() const { return m_Damage.nThreshold; } // only more than this does harm
 	void SetDamageThreshold(uint32_t threshold) { m_Damage.nThreshold = threshold; }
 	const std::string &GetDestroyedText() const { return m_Damage.sDestroyedText; }

@@ -132,7 +132,8 @@ void TextField::DrawLine(size_t from, size_t to, float top) const
 	if (!align || (!(m_nFormat & TEXT_KEEP_ALIGN) && MeasureText(from, to) > GetViewport().width))
 		align = XFONT_LEFT;
 	const uint32_t lines = m_nFormat & TEXT_ONE_LINE ? uint32_t{XFONT_SINGLE_LINE} : 0;
-	m_pFont->DrawText(m_sText.c_str() + from, static_cast<int32_t>(to - from), {top, 0, 1, 1}, align | lines,
+	const uint32_t shadow = m_nFormat & TEXT_SHADOW ? uint32_t{XFONT_SHADOW} : 0;
+	m_pFont->DrawText(m_sText.c_str() + from, static_cast<int32_t>(to - from), {top, 0, 1, 1}, align | lines | shadow,
 	                  m_nColour);
 }
 

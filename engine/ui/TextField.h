@@ -13,8 +13,9 @@ enum TextFormat : uint32_t
 	TEXT_LEFT = 2,
 	TEXT_CENTER = 4,
 	TEXT_RIGHT = 8,
-	TEXT_ONE_LINE = 64,   // stops at the first line break
-	TEXT_KEEP_ALIGN = 128 // also when it is wider than the field; otherwise such a text starts at the left
+	TEXT_ONE_LINE = 64,    // stops at the first line break
+	TEXT_KEEP_ALIGN = 128, // also when it is wider than the field; otherwise such a text starts at the left
+	TEXT_SHADOW = 0x200
 };
 
 // A text in one font and colour. Without a font nothing is drawn.

@@ -134,6 +134,8 @@ bool SkinnedCharacterNode::HandleExternalCommand(uint32_t code, float value, flo
 SkinnedCharacterNode::ValueCommand SkinnedCharacterNode::FindValueCommand(uint32_t code)
 {
 	using Man = SkinnedCharacterNode;
+	static constexpr ValueCommand menuButton = [](Man &man, float pressed)
+	{ man.m_Orders.m_bTeamRadialMenuOpen ? man.InputTeamRadialMenu(pressed) : man.InputContextMenu(pressed); };
 	static constexpr Command<float> COMMANDS[] = {
 	    {COMMAND_PITCH, Just<&Man::Pitch>},
 	    {COMMAND_YAW, Just<&Man::InputYaw>},
@@ -197,6 +199,12 @@ SkinnedCharacterNode::ValueCommand SkinnedCharacterNode::FindValueCommand(uint32
 	    {COMMAND_SURRENDER, Just<&Man::InputSurrender>},
 	    {COMMAND_COMPLY, Just<&Man::InputComply>},
 	    {COMMAND_SPEAK_BY_ID, Nothing},
+
+	    {COMMAND_CONTEXT_MENU, menuButton},
+	    {COMMAND_CONTEXT_MENU_BUTTON, menuButton},
+	    {COMMAND_TEAM_MENU, Just<&Man::InputTeamRadialMenu>},
+	    {COMMAND_TOGGLE_TEAM_MENU, Just<&Man::InputToggleTeamRadialMenu>},
+	    {COMMAND_WEAPON_MENU, Just<&Man::InputWeaponRadialMenu>},
 
 	    {COMMAND_SELECT_MATE_1, WithValue<&Man::InputSelectTeammate, 1>},
 	    {COMMAND_SELECT_MATE_2, WithValue<&Man::InputSelectTeammate, 2>},

@@ -22,6 +22,7 @@
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/flow/campaign/Shot.h"
+#include "game/screens/hud/GPSField.h"
 #include "game/tactics/TacticCode.h"
 #include "game/weapons/WeaponNode.h"
 #include "game/weapons/projectiles/AmmunitionNode.h"
@@ -180,10 +181,13 @@ void SkinnedCharacterNode::GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacke
 		StartEffect(m_pDeathEffect, point);
 	if (GetEquippedWeapon() && (IsInPlayerTeam() || RandomShare() < WEAPON_DROP_CHANCE))
 		DropWeaponOnDeath();
+	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(this))
+		view->RemoveRadialMenu();
 }
 
 void SkinnedCharacterNode::ReportMateDown()
 {
+	FlashOnRadars(*this, FLASH_REPEATEDLY);
 	if (GetTeam()->GetNumMembersConscious() == TOO_FEW_TO_GO_ON)
 	{
 		gGameData->FailMap(FAIL_TEAM_DEAD, FAIL_DELAY_MILLISECONDS);
@@ -361,6 +365,8 @@ void SkinnedCharacterNode::Resurrect()
 
 void SkinnedCharacterNode::RejoinTeam()
 {
+	if (IsInPlayerTeam() && GetTeamMember() > 0)
+		AddToRadars(*this, TRACK_SQUAD);
 	if (IsInPlayerTeam())
 	{
 		if (GetTeamMember() == 0)
@@ -409,6 +415,7 @@ void SkinnedCharacterNode::DoRestrained(SkinnedCharacterNode *restrainer)
 	if (HalvecsAI *brain = GetAI())
 		brain->Restrain();
 	LeaveTheFight();
+	AddToRadars(*this, TRACK_NEUTRAL);
 
 	const int32_t captor = restrainer ? restrainer->GetTeamMember() : NO_PLAYER;
 	if (m_Identity.m_nHVT != NO_HVT)

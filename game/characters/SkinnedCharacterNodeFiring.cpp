@@ -9,6 +9,7 @@
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/screens/hud/GPSField.h"
 #include "game/tactics/TacticCode.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -149,7 +150,10 @@ void SkinnedCharacterNode::AttackPrimary()
 		m_Attack.m_nMuzzleFlashFrames = MUZZLE_FLASH_FRAMES;
 		weapon->Fire();
 	}
-	MakeTrackable();
+
+	MakeTrackable(); // firing gives him away
+	if (gGameData->GetDifficulty() == DIFFICULTY_SIMULATION && !(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD))
+		FlashOnRadars(*this, FLASH_ONCE);
 }
 
 void SkinnedCharacterNode::ThrowGrenade(WeaponNode &grenade)

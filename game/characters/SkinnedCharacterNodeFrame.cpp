@@ -167,6 +167,8 @@ void SkinnedCharacterNode::CalmDown(KRAbsoluteTime now)
 // Of the dead and of prisoners. All but the player's own are cleared away after a while, when nobody looks.
 int32_t SkinnedCharacterNode::RefreshBody(KRAbsoluteTime now)
 {
+	if (IsDead()) // a prisoner stays on the radar
+		MakeNotTrackable();
 	if (!IsInPlayerTeam() && !m_Identity.m_bPlayerSpawn)
 	{
 		const KRAbsoluteTime age = now - m_Health.m_tRestrained;

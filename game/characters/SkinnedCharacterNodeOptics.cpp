@@ -26,14 +26,20 @@ void SkinnedCharacterNode::Zoom(bool on)
 	{
 		if (weapon->HasSights())
 			weapon->Sight(true);
-		else if (IsNightVisionOn())
-			InputToggleNightVision();
+		else
+		{
+			if (IsNightVisionOn())
+				InputToggleNightVision();
+			view->SetZoomType(weapon->GetMode().nZoomType);
+			view->Zoom(true);
+		}
 		TurnToReticle(*view);
 		m_Optics.m_bRezoomPending = false;
 		m_Optics.m_bZoomed = true;
 	}
 	else if (!on && IsZoomed())
 	{
+		view->Zoom(false);
 		if (weapon)
 			weapon->Sight(false);
 		m_Optics.m_bZoomed = false;
@@ -52,9 +58,10 @@ void SkinnedCharacterNode::TurnToReticle(const HalvecsViewPort &view)
 void SkinnedCharacterNode::ChangeZoomLevel(int32_t delta)
 {
 	HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
-	if (!view || !IsZoomed() || m_AnimState.IsClimbing() || (delta <= 0 && view->GetCurrentZoomLevel() <= 0))
+	if (!view || !IsZoomed() || m_AnimState.IsClimbing())
 		return;
-	view->ZoomUpdate();
+	view->ChangeZoomLevel(delta > 0 ? delta : -1);
+	gWiimoteDevice->AdjustForZoom(view->GetCurrentZoomLevel());
 }
 
 void SkinnedCharacterNode::InputToggleNightVision()
@@ -74,7 +81,10 @@ void SkinnedCharacterNode::InputToggleNightVision()
 			if (SkinnedCharacterNode *mate = GetTeam()->GetMember(slot); mate && !mate->IsNightVisionOn())
 				mate->InputToggleNightVision();
 	if (view && m_Optics.m_bHasNightVision)
+	{
+		view->SetNightVisionZoomType(m_Optics.m_nNightVisionZoom); // he may have got the goggles before the view
 		view->ToggleNightvision(IsNightVisionOn());
+	}
 }
 
 void SkinnedCharacterNode::SetNightVision(bool available)

@@ -15,6 +15,17 @@ constexpr KRAbsoluteTime LONGEST_WAIT{1000};
 constexpr RankLines CALLS = {"order_private", "order_private1class", "order_lancecorporal", "order_corporal",
                              "order_sargeant"};
 
+constexpr char TEAM_MENU[] = "teammenu";
+
+// Pressed while a menu is open, it closes that without a choice.
+void PressMenuButton(HalvecsViewPort &view, float pressed, const char *menu)
+{
+	if (pressed > 0 && view.GetRadialMenu())
+		view.RemoveRadialMenu();
+	else
+		view.ShowRadialMenu(pressed, menu);
+}
+
 // Null for somebody who is not worth naming.
 const char *NameTarget(const SkinnedCharacterNode &target, const Team &squad)
 {
@@ -206,6 +217,44 @@ void SkinnedCharacterNode::InputReticleOverCharacter(const char *name)
 	m_Orders.m_tReticleOver = GetLastUpdateTime();
 	if (HalvecsAI *brain = other->GetAI())
 		brain->SetDeaf(false);
+}
+
+// ---- Radial menus
+
+void SkinnedCharacterNode::InputContextMenu(float pressed)
+{
+	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(this))
+		view->ShowRadialMenu(pressed != 0 ? PRESSED : RELEASED);
+}
+
+void SkinnedCharacterNode::InputAcceptContextMenu(float pressed)
+{
+	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(this); view && pressed > 0)
+		view->AcceptRadialMenu();
+}
+
+void SkinnedCharacterNode::InputTeamRadialMenu(float pressed)
+{
+	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(this))
+		PressMenuButton(*view, pressed, TEAM_MENU);
+}
+
+void SkinnedCharacterNode::InputToggleTeamRadialMenu(float pressed)
+{
+	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(this); view && view->GetRadialMenu() && pressed > 0)
+	{
+		view->RemoveRadialMenu();
+		view->ShowRadialMenu(PRESSED, m_Orders.m_bTeamRadialMenuOpen ? nullptr : TEAM_MENU);
+	}
+	m_Orders.m_bTeamRadialMenuOpen = !m_Orders.m_bTeamRadialMenuOpen;
+}
+
+// A menu that is open closes whatever he has begun to do meanwhile.
+void SkinnedCharacterNode::InputWeaponRadialMenu(float pressed)
+{
+	HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
+	if (view && (view->GetRadialMenu() || (CanEquip() && !IsInVehicle() && !m_AnimState.IsSprinting())))
+		PressMenuButton(*view, pressed, "wpnmenu");
 }
 
 // ---- Calls for help

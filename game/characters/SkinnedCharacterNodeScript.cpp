@@ -368,6 +368,7 @@ std::optional<int32_t> SkinnedCharacterNode::RunSoundWord(const char *word, Argu
 std::optional<int32_t> SkinnedCharacterNode::RunViewWord(const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
+	    {"actx", ANY, [](Man &man, Arguments) { man.InputAcceptContextMenu(PRESSED); }},
 	    {Whole("firstpersonrot"), THREE,
 	     [](Man &man, Arguments in)
 	     {

@@ -4,6 +4,9 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/squads/Team.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/screens/hud/GPSField.h"
 #include "game/weapons/WeaponNode.h"
 
 namespace
@@ -87,12 +90,30 @@ float SkinnedCharacterNode::GetVisibleDistance(bool force) const
 
 void SkinnedCharacterNode::MakeTrackable()
 {
-	m_Visibility.m_bTrackable = true;
+	const Team *team = GetTeam();
+	if (m_Visibility.m_bTrackable || !team)
+		return;
+	if (IsInPlayerTeam())
+	{
+		m_Visibility.m_bTrackable = true;
+		if (GetTeamMember() > 0) // the player is the middle of his radar
+			AddToRadars(*this, TRACK_SQUAD);
+	}
+	else if (team->GetHostility() == 0)
+	{
+		if (m_Identity.m_bHvtType5 || m_Identity.m_bHvtType6)
+			AddToRadars(*this, TRACK_NEUTRAL);
+	}
+	else if (IsOnPlayerSide())
+		AddToRadars(*this, TRACK_FRIEND);
+	else if (team->IsHostile(&gHalvecsApp->GetLocalTeam()))
+		AddToRadars(*this, TRACK_HOSTILE);
 }
 
 void SkinnedCharacterNode::MakeNotTrackable()
 {
-	m_Visibility.m_bTrackable = false;
+	if (m_Visibility.m_bTrackable)
+		RemoveFromRadars(*this);
 }
 
 // ---- His brain

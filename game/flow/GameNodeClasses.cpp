@@ -5,6 +5,7 @@
 #include "game/ai/squads/Spawner.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/CheckpointNode.h"
+#include "game/screens/hud/OrderIconNode.h"
 #include "game/vehicles/roads/RoadMarkers.h"
 #include "game/weapons/WeaponKinds.h"
 
@@ -14,6 +15,7 @@ void RegisterGameNodeClasses()
 	RegisterNodeClass<CheckpointNode>("checkpoint");
 	RegisterNodeClass<DoorwayNode>("doorway");
 	RegisterNodeClass<Spawner>("spawner");
+	RegisterNodeClass<OrderIconNode>("ordericon");
 	RegisterWeaponNodeClasses();
 
 	RegisterNodeClass<CoverNode>("cover");

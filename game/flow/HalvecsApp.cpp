@@ -15,6 +15,7 @@
 #include "game/characters/CharacterManager.h"
 #include "game/flow/GameNodeClasses.h"
 #include "game/flow/HalvecsEnv.h"
+#include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/screens/FieldRegistry.h"
 #include "game/screens/HalvecsStartScreen.h"
@@ -135,6 +136,8 @@ void HalvecsApp::CheckSaveData()
 
 void HalvecsApp::CleanManagers()
 {
+	if (HalvecsViewPort *view = GetViewPort())
+		view->RemoveRadialMenu();
 	if (m_pDossier)
 	{
 		m_pAIManager->Cleanup();

@@ -4,6 +4,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
 #include "engine/ui/PopupMessageField.h"
+#include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/FailDialogField.h"
@@ -187,7 +188,8 @@ void HalvecsApp::OpenOrCloseHomeMenu()
 	if (m_nMode == eHALVECS_PLAY && m_nPendingMode == eHALVECS_PLAY)
 	{
 		SetPauseFlag(true);
-		gWiimoteDevice->m_bRadialMenuOpen = false;
+		if (HalvecsViewPort *view = GetViewPort())
+			view->RemoveRadialMenu();
 	}
 	else if (m_nMode == eHALVECS_PLAY || m_nMode == eHALVECS_LOADING)
 		return; // the map is being loaded or left, which must not be passed over

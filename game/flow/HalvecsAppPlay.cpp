@@ -220,6 +220,8 @@ void HalvecsApp::SnapshotRestart()
 
 	if (HalvecsViewPort *view = GetViewPort())
 	{
+		view->ClearCursorOverNode();
+		view->Zoom(false);
 		view->ToggleNightvision(false);
 		view->ClearGameMessageText();
 	}

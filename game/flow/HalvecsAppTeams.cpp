@@ -8,6 +8,8 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsEnv.h"
+#include "game/flow/HalvecsViewPort.h"
+#include "game/screens/hud/GPSField.h"
 #include "game/weapons/WeaponNode.h"
 #include "platform/wii/WiimoteDevice.h"
 
@@ -99,6 +101,11 @@ Team *HalvecsApp::AddTeamMember(int32_t team, int32_t wantedSlot, SkinnedCharact
 {
 	Team *joined = GetTeamByID(team);
 	*slot = joined ? joined->AddMember(character, wantedSlot) : Team::NO_SLOT;
+	if (team == PLAYER_TEAM && *slot > 0 && m_pViewPort)
+	{
+		AddToRadars(*character, TRACK_SQUAD);
+		GetViewPort()->SetTeamMemberHUDVisible(*slot);
+	}
 	if (team == PLAYER_TEAM && *slot == SECOND_PLAYERS_SLOT)
 	{
 		m_pActiveSquadmate = character;

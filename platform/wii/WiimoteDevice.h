@@ -57,6 +57,8 @@ public:
 	const KPADStatus &GetKPADStatus(uint32_t channel) const { return (channel ? m_Second : m_Main).samples[0]; }
 	bool IsLost() const { return m_bRemoteLost || !m_bNunchukAttached; } // or its nunchuk
 
+	bool CanSecondJoin() const { return m_bSecondPresent && m_bSecondMayJoin && !m_bSecondJoined; }
+
 	// The player's options, 0 to 20, and the weapon's zoom: -1 for none
 	void SetSensitivity(int32_t option); // of a mouse that turns the view
 	void SetDeadZoneScale(int32_t option);

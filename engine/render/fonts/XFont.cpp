@@ -287,6 +287,14 @@ void XFont::DrawText(const char *text, int32_t length, const KRFLOATRECT &rectan
 	const KRVIEWPORT &viewport = gKRRenderer->GetViewport();
 	if (!text || viewport.width <= 0 || viewport.height <= 0)
 		return;
+	if (flags & XFONT_SHADOW)
+	{
+		constexpr float PIXELS = 0.8f;
+		const float across = PIXELS * m_fNarrow / float(viewport.width), down = PIXELS / float(viewport.height);
+		DrawText(text, length,
+		         {rectangle.top + down, rectangle.left + across, rectangle.bottom, rectangle.right + across},
+		         flags & ~XFONT_SHADOW, colour & 0xFF);
+	}
 
 	const char *const end = text + std::min(length, MOST_BYTES_DRAWN);
 	float x = GetFirstLineLeft(text, end, rectangle, flags);

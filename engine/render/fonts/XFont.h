@@ -16,8 +16,9 @@ enum XFontFlags : uint32_t
 	XFONT_LEFT = 2,
 	XFONT_CENTER = 4,
 	XFONT_RIGHT = 8,
-	XFONT_SINGLE_LINE = 0x40,  // stops at the first line feed
-	XFONT_BOX_AT_POINT = 0x100 // DrawText3D: the text's own box, for centring it on the point
+	XFONT_SINGLE_LINE = 0x40,   // stops at the first line feed
+	XFONT_BOX_AT_POINT = 0x100, // DrawText3D: the text's own box, for centring it on the point
+	XFONT_SHADOW = 0x200        // a dark copy behind it, for texts before the world
 };
 
 // A bitmap font at one size. Texts are UTF-8; a lone byte 0x80-0x9F is read as Windows-1252. What the font lacks comes

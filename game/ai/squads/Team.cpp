@@ -4,6 +4,7 @@
 #include "engine/scene/nodes/LadderNode.h"
 #include "game/ai/squads/TeamMembers.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/flow/HalvecsViewPort.h"
 #include "game/tactics/TacticCivilian.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -102,8 +103,11 @@ int32_t Team::AddMember(SkinnedCharacterNode *character, int32_t slot)
 
 void Team::RemoveMember(int32_t slot)
 {
-	if (IsSlot(slot))
-		m_aSlots[slot].pMember = nullptr;
+	if (!IsSlot(slot))
+		return;
+	if (HalvecsViewPort *view = gHalvecsApp->GetViewPort())
+		view->RemoveDeadGuyFromHUD(GetMember(slot));
+	m_aSlots[slot].pMember = nullptr;
 }
 
 int32_t Team::GetIndexInTeam(const SkinnedCharacterNode *character) const

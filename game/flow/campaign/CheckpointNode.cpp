@@ -10,6 +10,7 @@
 #include "game/ai/squads/Team.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/screens/hud/GPSField.h"
 
 namespace
 {
@@ -40,6 +41,7 @@ void CheckpointNode::Enable()
 	m_nChecks = 0;
 	m_nProximity = RegisterVolume();
 	gProximityManager->SetProximityInterval(m_nProximity, CHECK_SECONDS);
+	AddToRadars(*this, m_Volume.nShape == WHOLE_LEVEL ? TRACK_LEVEL_CHECKPOINT : TRACK_CHECKPOINT);
 }
 
 int32_t CheckpointNode::RegisterVolume()
@@ -60,6 +62,7 @@ void CheckpointNode::Disable()
 	m_bEnabled = false;
 	gProximityManager->UnregisterProximityIndex(m_nProximity);
 	m_nProximity = ProximityManager::NO_INDEX;
+	RemoveFromRadars(*this);
 }
 
 CheckpointNode::Condition CheckpointNode::CheckConditions()

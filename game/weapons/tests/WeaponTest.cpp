@@ -25,13 +25,6 @@ bool ShowsMaterial(const WeaponNode &weapon, size_t material)
 	return weapon.GetFPMesh()->GetMeshInstance(0)->materials.at(material).bVisible;
 }
 
-// Weapons only name their scopes: the pictures are the HUD's.
-void PutScopePictures(TestScene &scene)
-{
-	for (const char *name : {"scoperifle", "scopesniper"})
-		scene.PutAsset("wtx", name, std::string(Asset("wtx", "lens").GetBytes()));
-}
-
 // Names that are wrong cost no line, since sounds and effects are optional.
 void ExpectToFindWhatItNames(const char *kind, const char *name)
 {
@@ -51,7 +44,6 @@ void ExpectToFindWhatItNames(const char *kind, const char *name)
 TEST(Weapons, AllOfTheDiscLoadWithoutALineInTheLog)
 {
 	FiringRange range;
-	PutScopePictures(range);
 	const auto loadAll = []
 	{
 		for (uint32_t type = 0; type < WeaponManager::NUM_TYPES; ++type)
@@ -98,7 +90,6 @@ TEST(Weapons, AnUnknownWeaponOrAmmunitionCostsOneLine)
 TEST(Weapons, AFileFillsTwoModesAndLeavesOutWhatHasNoRoom)
 {
 	FiringRange range;
-	PutScopePictures(range);
 	range.PutAsset("wpn", "rifle_m203",
 	               "[mode]\nvelocityvector 3, 0, -4\nvelocityvectorvariance 1 1 1\nrofnosingle\nrecoil 1 2\n"
 	               "zoomtype scoperpg\nlauncheffect shot_ends_here\nzoomlevels 12 1 2 3 4 5 6 7 8 9 10 11 12\n"

@@ -11,8 +11,6 @@ namespace
 TEST(Maps, LoadWithoutAComplaintAndTheirPortalsComeInPairs)
 {
 	TestScene game(TestScene::EMPTY);
-	for (const char *picture : {"scopesniper.wtx", "scopenv.wtx"})
-		Complain(picture, "is not painted yet");
 	for (const char *map : {"yard", "range", "village"})
 	{
 		testing::internal::CaptureStderr();

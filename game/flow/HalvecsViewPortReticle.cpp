@@ -1,0 +1,308 @@
+#include "game/flow/HalvecsViewPort.h"
+
+#include "engine/collision/Collision.h"
+#include "engine/foundation/KRMath.h"
+#include "engine/mesh/nodes/ActionNode.h"
+#include "engine/scene/cameras/BaseCameraNode.h"
+#include "engine/scene/level/Environment.h"
+#include "engine/script/TimeManager.h"
+#include "engine/settings/KRLanguageStrings.h"
+#include "engine/ui/TextField.h"
+#include "game/ai/places/DoorwayNode.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/screens/hud/Reticle.h"
+#include "game/tactics/TacticCode.h"
+#include "game/weapons/AmmoManager.h"
+#include "game/weapons/WeaponManager.h"
+#include "game/weapons/WeaponNode.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr KRAbsoluteTime PICK_PERIOD{200};
+constexpr float PICK_START = 10, PICK_LENGTH = 10000, PICK_RADIUS = 4;
+constexpr float REACH = 100, REACH_TO_RESTRAIN = 80, LADDER_REACH = 45;
+constexpr float FRIEND_NAMED_WITHIN = 1500, TARGET_NAMED_WITHIN = 500;
+
+// How far away something is still told for what it is. At the hardest difficulty the player has to be nearer.
+float GetRange(ReticleContext context)
+{
+	const bool hard = gGameData->GetDifficulty() == DIFFICULTY_SIMULATION;
+	switch (context)
+	{
+	case CONTEXT_WEAPON:
+		return 500;
+	case CONTEXT_BODY:
+		return hard ? 500 : 1000;
+	case CONTEXT_ACTION:
+	case CONTEXT_LADDER:
+		return hard ? 500 : 1500;
+	case CONTEXT_DOORWAY:
+		return 1500;
+	case CONTEXT_USABLE_VEHICLE:
+		return hard ? 1500 : 2000;
+	case CONTEXT_CIVILIAN:
+	case CONTEXT_ENEMY:
+	case CONTEXT_FLEEING:
+	case CONTEXT_SURRENDERING:
+		return hard ? 1000 : 3000;
+	case CONTEXT_FRIEND:
+	case CONTEXT_RESTRAINED:
+		return hard ? 1500 : 3000;
+	case CONTEXT_STRIKE_VEHICLE:
+	case CONTEXT_STRIKE_TARGET:
+		return 6000;
+	default:
+		return PICK_LENGTH;
+	}
+}
+
+uint32_t GetColour(ReticleContext context)
+{
+	switch (context)
+	{
+	case CONTEXT_NONE:
+		return HudField::WHITE;
+	case CONTEXT_FRIEND:
+	case CONTEXT_FRIENDLY_VEHICLE:
+		return HudField::GREEN;
+	case CONTEXT_CIVILIAN:
+	case CONTEXT_FLEEING:
+	case CONTEXT_SURRENDERING:
+	case CONTEXT_RESTRAINED:
+	case CONTEXT_EMPTY_VEHICLE:
+		return HudField::YELLOW;
+	case CONTEXT_ENEMY:
+	case CONTEXT_STRIKE_VEHICLE:
+	case CONTEXT_STRIKE_TARGET:
+	case CONTEXT_HOSTILE_VEHICLE:
+		return HudField::RED;
+	default: // what can be used
+		return HudField::BLUE;
+	}
+}
+
+ReticleContext ClassifyEnemy(const SkinnedCharacterNode &enemy)
+{
+	if (enemy.GetAnimState().IsRestrained())
+		return CONTEXT_RESTRAINED;
+	if (enemy.GetAnimState().IsSurrendering() || enemy.GetAnimState().IsCowering())
+		return CONTEXT_SURRENDERING;
+	return enemy.IsFleeing() ? CONTEXT_FLEEING : CONTEXT_ENEMY;
+}
+
+ReticleContext ClassifyCharacter(const SkinnedCharacterNode &other, const SkinnedCharacterNode *player)
+{
+	const Team *squad = player ? player->GetTeam() : nullptr;
+	if (!other.IsVisible())
+		return CONTEXT_NONE;
+	if (squad && squad == other.GetTeam())
+		return CONTEXT_FRIEND;
+	if (other.IsDead())
+		return !other.IsHumanPlayer() && other.HasAmmo() ? CONTEXT_BODY : CONTEXT_NONE;
+	if (!player)
+		return CONTEXT_NONE;
+	if (squad && squad->IsHostile(other.GetTeam()))
+		return ClassifyEnemy(other);
+	if (other.GetTeam() && other.GetTeam()->GetHostility() == 0)
+		return CONTEXT_CIVILIAN;
+	return other.GetIdentity().m_nCharacterFlags & CHARACTER_SQUAD ? CONTEXT_FRIEND : CONTEXT_NONE;
+}
+
+ReticleContext Classify(Node *node, const SkinnedCharacterNode *player)
+{
+	if (!node)
+		return CONTEXT_NONE;
+	if (const auto *action = dynamic_cast<const ActionNode *>(node))
+		return player && !action->IsUsed() ? CONTEXT_ACTION : CONTEXT_NONE;
+	if (const auto *doorway = dynamic_cast<const DoorwayNode *>(node))
+		return doorway->IsLocked() ? CONTEXT_NONE : CONTEXT_DOORWAY;
+	if (const SkinnedCharacterNode *character = SkinnedCharacterNode::From(node))
+		return ClassifyCharacter(*character, player);
+	if (node->IsNodeOfType(NODECLASS_WEAPON))
+		return CONTEXT_WEAPON;
+	if (node->IsNodeOfType(NODECLASS_LADDER))
+		return CONTEXT_LADDER;
+	const auto *object = dynamic_cast<const MeshNode *>(node);
+	const bool breaks = object && object->HasDestroyedText() && object->GetDamageThreshold() <= 1;
+	return breaks && object->GetHitPoints() != 0 ? CONTEXT_SCRIPTED_OBJECT : CONTEXT_NONE;
+}
+
+// The two lines beside the reticle; either may be empty.
+struct Label
+{
+	std::string name, title;
+	uint32_t colour = HudField::GREEN;
+};
+
+// The numbers in place of the text's "%d"s. A text from the disc is never a format.
+std::string TranslateWithNumbers(const char *key, std::initializer_list<int32_t> numbers)
+{
+	std::string text = Translate(key);
+	for (int32_t number : numbers)
+		if (const size_t at = text.find("%d"); at != std::string::npos)
+			text.replace(at, 2, std::to_string(number));
+	return text;
+}
+
+Label NameCharacter(const SkinnedCharacterNode &character)
+{
+	static constexpr const char *TARGETS[] = {"hvt_spade", "hvt_club", "hvt_diamond", "hvt_heart", "hvt_joker"};
+	const std::string_view name = character.GetName();
+	if (const PlatoonMember *mate = gGameData->GetPlatoon().GetRealName(character.GetName()))
+		return {mate->displayName, TranslateWithNumbers("health_fmt", {std::max(character.GetHealth(), 0)})};
+	if (const int32_t target = character.GetIdentity().m_nHVT; target >= 0 && target < std::ssize(TARGETS))
+		return {Translate(TARGETS[target]), Translate((TARGETS[target] + std::string("_title")).c_str()),
+		        HudField::RED};
+	if (name.find("corpsman") != name.npos)
+		return {Translate("corpsman_name"), ""};
+	if (name.find("msniper") != name.npos)
+		return {Translate("sniper_name"), ""};
+	return {};
+}
+
+Label NameWeapon(const WeaponNode &weapon)
+{
+	const int32_t clip = gAmmoManager->GetAmmoTypeData(weapon.GetAmmoType()).nClipSize;
+	return {WeaponManager::GetWeaponName(&weapon, true),
+	        clip > 1 ? TranslateWithNumbers("ammo_fmt", {weapon.GetRoundsInClip(), clip}) : ""};
+}
+} // namespace
+
+KRVECTOR2 HalvecsViewPort::GetReticlePos(bool second) const
+{
+	const Reticle *reticle = second ? m_pSecondReticle : m_pReticle;
+	return reticle && reticle->IsFieldVisible() ? reticle->GetCentre() : KRVECTOR2{0.5f, 0.5f};
+}
+
+void HalvecsViewPort::ShowReticles(bool show)
+{
+	for (Reticle *reticle : {m_pReticle, m_pSecondReticle})
+		if (reticle)
+			reticle->SetFieldVisible(show && m_bReticlesWanted);
+}
+
+void HalvecsViewPort::SetCursorOverNode(Node *node, float distance)
+{
+	m_Pick = {node, distance, gTimeManager->GetGameTime() + PICK_PERIOD};
+}
+
+void HalvecsViewPort::ClearCursorOverNode()
+{
+	m_Pick = {};
+	m_nContext = CONTEXT_NONE;
+}
+
+ReticleContext HalvecsViewPort::ReticleContextFromNode(Node *node) const
+{
+	const ReticleContext context = Classify(node, GetFocusCharacter());
+	return m_Pick.fDistance < GetRange(context) ? context : CONTEXT_NONE;
+}
+
+void HalvecsViewPort::FindReticleOverNode()
+{
+	const SkinnedCharacterNode *player = GetFocusCharacter();
+	if (!player || player->GetHealth() <= 0 || !player->IsVisible())
+	{
+		if (player)
+			SetGameHintText(nullptr, 0);
+		return ClearCursorOverNode();
+	}
+	const KRAbsoluteTime now = gTimeManager->GetGameTime();
+	if (now < m_Pick.tNext && m_nContext != CONTEXT_SURRENDERING) // the icon to restrain him must not come late
+		return;
+	SetCursorOverNode(nullptr, FLT_MAX);
+	const BaseCameraNode *camera = GetCamera();
+	if (!camera || camera->GetCameraType() != CAMERA_FIRST_PERSON || !camera->GetScene())
+		return;
+
+	const Ray ray = GetVectorFromScreenPoint(GetReticlePos().x, GetReticlePos().y);
+	const IgnoreInSweeps himself(player);
+	TRIANGLE_COLLISION_DATA &sweep = gCollisionData;
+	sweep.doorway = nullptr;
+	sweep.doorwayFraction = NO_CONTACT;
+	const bool hit = GetEnvironment().SphereIntersectsAnything(
+	    camera->GetScene(), ray.vOrigin + ray.vDirection * PICK_START, ray.vDirection * PICK_LENGTH, PICK_RADIUS,
+	    SWEEP_SHOT | SWEEP_LADDERS);
+	if (hit && sweep.node)
+		SetCursorOverNode(sweep.node, sweep.fraction * PICK_LENGTH);
+	else if (sweep.doorway && (!hit || sweep.doorwayFraction < sweep.fraction))
+		SetCursorOverNode(sweep.doorway, sweep.doorwayFraction * PICK_LENGTH);
+}
+
+void HalvecsViewPort::SetReticleContext()
+{
+	FindReticleOverNode();
+	m_nContext = ReticleContextFromNode(GetCursorOverNode());
+	if (m_nContext == CONTEXT_NONE)
+		m_Pick.pNode = nullptr;
+	m_pReticle->SetColour(GetColour(m_nContext));
+
+	m_nActionIcon = ICON_NONE;
+	SkinnedCharacterNode *player = GetFocusCharacter();
+	if (!player)
+		return;
+	const bool aims = m_pReticle->IsFieldVisible() || player->IsZoomed();
+	const SkinnedCharacterNode *other = SkinnedCharacterNode::From(GetCursorOverNode());
+	player->InputReticleOverCharacter(aims && other && m_nContext != CONTEXT_BODY ? other->GetName() : nullptr);
+	if (aims)
+		m_nActionIcon = ChooseActionIcon(*player);
+	if (aims && m_nContext == CONTEXT_BODY && m_Pick.fDistance < REACH)
+		SetGameHintText(::Translate("pilfer").c_str(), 0.5f);
+
+	// While his squad takes a room, the key is for giving the word.
+	const Team *squad = player->GetTeam();
+	if (squad && squad->GetLeader() == player && squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1)
+		m_nActionIcon = !squad->GetTakeDown().bGo && squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
+}
+
+ActionIcon HalvecsViewPort::ChooseActionIcon(const SkinnedCharacterNode &player) const
+{
+	const Node *node = GetCursorOverNode();
+	const bool inReach = m_Pick.fDistance < REACH;
+	const AnimStateCharacter &posture = player.GetAnimState();
+	switch (m_nContext)
+	{
+	case CONTEXT_DOORWAY:
+		return inReach && static_cast<const DoorwayNode *>(node)->HasDoor() ? ICON_DOOR : ICON_NONE;
+	case CONTEXT_ACTION:
+	case CONTEXT_WEAPON:
+		return inReach ? ICON_USE : ICON_NONE;
+	case CONTEXT_SCRIPTED_OBJECT:
+		return ICON_BREAK;
+	case CONTEXT_LADDER:
+		if (posture.IsClimbing() || posture.IsProne() || posture.IsGoingProne())
+			return ICON_NONE;
+		return node->InRadius(player.GetPos(), LADDER_REACH) ? ICON_LADDER : ICON_NONE;
+	case CONTEXT_SURRENDERING:
+		return m_Pick.fDistance < REACH_TO_RESTRAIN ? ICON_RESTRAIN : ICON_NONE;
+	default:
+		return ICON_NONE;
+	}
+}
+
+void HalvecsViewPort::UpdateReticleTexts()
+{
+	Label label;
+	const SkinnedCharacterNode *character = SkinnedCharacterNode::From(GetCursorOverNode());
+	const float namedWithin = m_nContext == CONTEXT_FRIEND ? FRIEND_NAMED_WITHIN : TARGET_NAMED_WITHIN;
+	if (character && m_nContext != CONTEXT_BODY && m_Pick.fDistance < namedWithin && ShowsItem(HUD_NAMES))
+		label = NameCharacter(*character);
+	else if (const WeaponNode *weapon = WeaponNode::From(GetCursorOverNode()); weapon && m_Pick.fDistance < REACH)
+		label = NameWeapon(*weapon);
+
+	const KRVECTOR2 reticle = GetReticlePos();
+	const auto show = [&](TextField &field, const std::string &text, float above)
+	{
+		field.SetText(text.c_str(), false);
+		field.SetFieldVisible(!text.empty());
+		field.ResizeTextField(reticle.x + 0.08f, reticle.y - ScaledPixelsToFieldHeight(above), 0.42f,
+		                      ScaledPixelsToFieldHeight(16));
+	};
+	m_pName->SetTextColor(label.colour);
+	show(*m_pName, label.name, 22);
+	show(*m_pTitle, label.title, 6);
+}

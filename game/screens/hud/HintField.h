@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/ui/ImageArray.h"
+#include "engine/ui/TextField.h"
+
+// The hint under the player's panel, on a dark plate that is as large as its words: it often stands before the sky.
+class HintField : public TextField
+{
+public:
+	using TextField::TextField;
+
+	void SetText(const char *text, bool isKey) override;
+	int32_t FieldRedraw() override;
+
+private:
+	ImageArray m_Buttons{"hudbuttons"};
+	int32_t m_nLines = 0;
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "engine/mesh/nodes/SpriteNode.h"
+
+// A sign in the level that shows through walls ("ordericon"). Nothing hits or picks it.
+class OrderIconNode : public SpriteNode
+{
+public:
+	OrderIconNode();
+
+	void RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
+};

@@ -1,0 +1,154 @@
+#include "tests/SoldierScene.h"
+
+#include "game/flow/campaign/GameData.h"
+#include "game/screens/hud/GPSField.h"
+#include "game/screens/hud/RadialMenu.h"
+#include "game/weapons/WeaponNode.h"
+#include "platform/wii/WiimoteDevice.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+// The player stands at the origin and looks along +X.
+struct Hud : testing::Test, SoldierScene
+{
+	// The view picks and chooses while it is drawn.
+	void Play(float seconds = 0)
+	{
+		for (int frame = 0; frame == 0 || float(frame) < seconds * 60; ++frame)
+		{
+			Step();
+			view.FieldRedraw();
+		}
+	}
+
+	SkinnedCharacterNode &player = AddPlayer();
+	HalvecsViewPort &view = GetView();
+	GPSField &radar = *gGPSField[0];
+};
+} // namespace
+
+TEST_F(Hud, TheReticleTellsAnEnemyAsFarAsTheDifficultyAllows)
+{
+	const struct
+	{
+		float distance;
+		int32_t difficulty;
+		ReticleContext context;
+	} CASES[] = {
+	    {900, DIFFICULTY_SIMULATION, CONTEXT_ENEMY},
+	    {1500, DIFFICULTY_SIMULATION, CONTEXT_NONE},
+	    {2900, DIFFICULTY_GUNNY, CONTEXT_ENEMY},
+	    {3200, DIFFICULTY_RECRUIT, CONTEXT_NONE},
+	};
+	for (const auto &row : CASES)
+	{
+		gGameData->SetDifficulty(row.difficulty);
+		SkinnedCharacterNode &enemy = AddEnemy("enemy", {row.distance, 0, 0}, 180);
+		Play(0.5f);
+		EXPECT_EQ(view.GetReticleContext(), row.context) << row.distance;
+		EXPECT_EQ(view.GetCursorOverNode(), row.context == CONTEXT_NONE ? nullptr : &enemy);
+		delete &enemy;
+		Play();
+		EXPECT_EQ(view.GetReticleContext(), CONTEXT_NONE) << "before the next pick";
+	}
+}
+
+TEST_F(Hud, AWallHidesWhoStandsBehindIt)
+{
+	AddCharacter("player", "mate", PLAYER_TEAM, {300, 0, 0});
+	Play(0.5f);
+	ASSERT_EQ(view.GetReticleContext(), CONTEXT_FRIEND);
+	AddWall({150, -100, 0}, {160, 100, 120});
+	Play(0.25f);
+	EXPECT_EQ(view.GetCursorOverNode(), nullptr);
+}
+
+TEST_F(Hud, TheWeaponMenuSendsItsArmOnReleaseUnlessItIsCancelled)
+{
+	WeaponNode &other = Arm(player, "rifle_ak74");
+	WeaponNode &rifle = Arm(player, "rifle_m16");
+	Play(2);
+	ASSERT_EQ(player.GetSecondaryWeapon(), &other);
+	for (const bool cancelled : {true, false})
+	{
+		Command("focus.wrme(1)");
+		Play();
+		ASSERT_TRUE(view.GetRadialMenu());
+		if (cancelled)
+			Command("focus.trme(1)");
+		Command("focus.wrme(0)");
+		Play(2);
+		EXPECT_FALSE(view.GetRadialMenu() || gWiimoteDevice->m_bRadialMenuOpen);
+		EXPECT_EQ(player.GetEquippedWeapon(), cancelled ? &rifle : &other);
+	}
+}
+
+TEST_F(Hud, TheOrderMenuFitsWhatIsUnderTheReticleAndOutlivesIt)
+{
+	SkinnedCharacterNode &enemy = AddEnemy("enemy", {300, 0, 0}, 180);
+	Play(0.5f);
+	Command("focus.ctxt(1)");
+	ASSERT_TRUE(view.GetRadialMenu());
+	EXPECT_STREQ(view.GetRadialMenu()->GetFieldName(), "threatmenu0");
+	delete &enemy;
+	Play(1);
+	Command("focus.ctxt(0)");
+	Command("focus.ctxt(1)");
+	EXPECT_STREQ(view.GetRadialMenu()->GetFieldName(), "defaultmenu0");
+}
+
+TEST_F(Hud, TheRadarTurnsWithTheViewAndKeepsTheSquadOverARestart)
+{
+	SkinnedCharacterNode &mate = AddCharacter("player", "mate", PLAYER_TEAM, {512, 0, 0});
+	SkinnedCharacterNode &enemy = AddEnemy("enemy", {0, -3000, 0});
+	enemy.MakeTrackable();
+	Play(0.1f);
+	ASSERT_TRUE(radar.FindBlip(mate) && radar.FindBlip(enemy));
+	EXPECT_NEAR(radar.FindBlip(mate)->vPlace.y, 0.5f, 0.03f) << "ahead";
+	EXPECT_NEAR(radar.FindBlip(enemy)->vPlace.x, 0.8f, 0.01f) << "to the right, on the ring";
+
+	view.Restart();
+	EXPECT_TRUE(radar.FindBlip(mate));
+	EXPECT_FALSE(radar.FindBlip(enemy));
+	enemy.MakeTrackable();
+	EXPECT_TRUE(radar.FindBlip(enemy)) << "he can be found again";
+}
+
+TEST_F(Hud, AtTheHardestDifficultyAnEnemyShowsOnlyAfterAShot)
+{
+	gGameData->SetDifficulty(DIFFICULTY_SIMULATION);
+	SkinnedCharacterNode &enemy = AddEnemy("enemy", {0, 300, 0});
+	Arm(enemy, "rifle_ak74");
+	enemy.MakeTrackable();
+	Play(1);
+	EXPECT_FALSE(radar.FindBlip(enemy));
+	Hold(enemy, COMMAND_ATTACK, 0.05f);
+	Play(1.5f);
+	ASSERT_TRUE(radar.FindBlip(enemy));
+	EXPECT_NEAR(radar.FindBlip(enemy)->nAlpha, 100, 15);
+	Play(3);
+	EXPECT_FALSE(radar.FindBlip(enemy));
+}
+
+TEST_F(Hud, AScopeNarrowsTheViewLevelByLevelAndThenComesDown)
+{
+	Arm(player, "rifle_m40");
+	Play(2);
+	const float wide = view.GetFOVX();
+	float last = wide;
+	for (int32_t level = 0; level < 2; ++level)
+	{
+		Command("focus.zmcy(1)");
+		Play();
+		EXPECT_EQ(view.GetCurrentZoomLevel(), level);
+		EXPECT_LT(view.GetFOVX(), last);
+		EXPECT_TRUE(view.GetChildByName("zoomsights")->IsFieldVisible());
+		last = view.GetFOVX();
+	}
+	Command("focus.zmca(1)");
+	Play();
+	EXPECT_FLOAT_EQ(view.GetFOVX(), wide);
+	EXPECT_FALSE(view.GetChildByName("zoomsights")->IsFieldVisible());
+}
