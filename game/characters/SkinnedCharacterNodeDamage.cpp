@@ -410,7 +410,8 @@ void SkinnedCharacterNode::ScoredAKill(KRAbsoluteTime when)
 
 void SkinnedCharacterNode::DoRestrained(SkinnedCharacterNode *restrainer)
 {
-	if (!m_AnimState.IsRestrained())
+	const bool wasFree = !m_AnimState.IsRestrained();
+	if (wasFree)
 		DoInputAnimStateDesired(REQUEST_BE_SECURED);
 	if (HalvecsAI *brain = GetAI())
 		brain->Restrain();
@@ -420,7 +421,7 @@ void SkinnedCharacterNode::DoRestrained(SkinnedCharacterNode *restrainer)
 	const int32_t captor = restrainer ? restrainer->GetTeamMember() : NO_PLAYER;
 	if (m_Identity.m_nHVT != NO_HVT)
 		ReportCapturedHVT(captor);
-	else if (captor != NO_PLAYER)
+	else if (captor != NO_PLAYER && wasFree && !IsDead())
 		gGameData->CaptureOpfor(captor, GetName(), m_Identity.m_nSurrenderPoints);
 }
 

@@ -297,6 +297,18 @@ TEST_F(Wounds, AnOfficersCaptureIsCreditedOnce)
 	EXPECT_EQ(stats.hvtKilled, NO_HVT);
 }
 
+TEST_F(Wounds, APrisonerIsCreditedOnceHoweverOftenTheKeyIsPressed)
+{
+	Man &player = AddPlayer(), &bandit = AddCharacter("bandit", "prisoner", ENEMY_TEAM, {60, 0, 0});
+	Do(bandit, COMMAND_SURRENDER);
+	for (int presses = 0; presses < 3; ++presses)
+	{
+		GetView().SetCursorOverNode(&bandit, 60);
+		player.ExecuteCommand(COMMAND_ACTION_KEY);
+	}
+	EXPECT_EQ(int(gGameData->GetPlayerStats(HUMAN_PLAYER).enemiesCaptured), 1);
+}
+
 // ---- Death
 
 TEST_F(Wounds, AMateLiesWoundedAndTheSecondLosesTheMap)
