@@ -275,6 +275,7 @@ void SkinnedCharacterNode::InputRollFragGrenade()
 		return;
 	if (WeaponNode *weapon = GetEquippedWeapon()) // the release of the trigger would not reach it
 		weapon->CeaseFire();
+	SuspendZoom();
 	m_Weapons.m_pLastWeapon = GetFragGrenade();
 	m_Attack.m_bGrenadeThrown = m_Attack.m_bGrenadeRolled = true;
 	DoInputAnimStateDesired(REQUEST_PUT_AWAY);

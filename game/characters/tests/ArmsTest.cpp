@@ -274,6 +274,15 @@ TEST_F(Arms, HeAimsAgainAfterAReloadThatHeBeganAiming)
 	EXPECT_TRUE(player.IsZoomed());
 }
 
+TEST_F(Arms, HeLowersHisSightsToRollAGrenade)
+{
+	Man &player = AddArmedPlayer("rifle_m203_iron");
+	Do(player, COMMAND_ZOOM);
+	ASSERT_TRUE(player.GetPrimaryWeapon()->IsSighted());
+	player.ExecuteCommand(COMMAND_ROLL_FRAG);
+	EXPECT_FALSE(player.IsZoomed() || player.GetPrimaryWeapon()->IsSighted());
+}
+
 TEST_F(Arms, ARefillServesTheWholeSquadAndCapsOnlyGrenades)
 {
 	Man &player = AddArmedPlayer(), &gunner = AddMate("gunner", {0, 100, 0}), &down = AddMate("down", {0, 200, 0});
