@@ -295,7 +295,12 @@ std::optional<int32_t> SkinnedCharacterNode::RunBodyWord(const char *word, Argum
 			     man.ReleaseMoveInputs();
 	     }},
 	    {"physics", ANY, [](Man &man, Arguments) { man.RegisterPhysics(OBJECT_CHARACTER); }},
-	    {"unregister", ANY, JUST<&Man::UnregisterPhysics>},
+	    {"unregister", ANY,
+	     [](Man &man, Arguments)
+	     {
+		     man.UnregisterPhysics();
+		     man.m_Death.m_nRagDoll = NO_SLOT; // it has gone too, and its number will be another's
+	     }},
 	    {"ragdoll", ANY, [](Man &man, Arguments) { man.RagDoll(true); }},
 	    {"ray", AtMost(1, REFUSE), CALL<CastRayFromCamera>},
 	};
