@@ -91,6 +91,7 @@ TEST_F(SquadInTheYard, TheMapBringsThePlayerWithHisWeaponsAndHisSquad)
 	ASSERT_NE(player.GetWeaponInHand(), nullptr);
 	EXPECT_EQ(player.GetWeaponInHand()->GetWeaponCode(), WEAPON_M16);
 	EXPECT_TRUE(player.GetWeaponInHand()->HasFPMeshes());
+	game.Wait(500); // he is still bringing it up
 	EXPECT_TRUE(player.CanFireWeapon());
 	EXPECT_EQ(player.CountGrenades(SLOT_FRAG), 3); // one, and two spare ones
 
