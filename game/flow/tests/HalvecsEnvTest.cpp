@@ -1,6 +1,4 @@
 #include "game/flow/HalvecsEnv.h"
-#include "game/ai/squads/Team.h"
-#include "game/characters/SkinnedCharacterNode.h"
 
 #include "engine/effects/EffectRef.h"
 #include "engine/effects/KRSFX.h"
@@ -96,16 +94,10 @@ TEST(Scenario, ComesBackAsItWasSaved)
 TEST(Scenario, OfTheVillageIsSavedAsItWasLoadedAndLeavesNothingBehind)
 {
 	TestScene game(TestScene::EMPTY);
-	const auto copy = [](const char *from, const char *to)
-	{
-		EXPECT_EQ(gEnvironment->LoadScenario(from), 0);
-		for (int32_t team = 0; team < TEAMS; ++team) // whom the spawners have brought are no part of the map
-			for (const SkinnedCharacterNode *member : gHalvecsApp->GetTeamByID(team)->GetMembers())
-				delete member;
-		return WriteScenario(to);
-	};
-	const std::string saved = copy("village", "copy");
-	EXPECT_TRUE(copy("copy", "again") == saved);
+	ASSERT_EQ(gEnvironment->LoadScenario("village"), 0);
+	const std::string saved = WriteScenario("copy");
+	ASSERT_EQ(gEnvironment->LoadScenario("copy"), 0);
+	EXPECT_TRUE(WriteScenario("again") == saved);
 
 	gEnvironment->DumpEnvironment();
 	const size_t resources = CountResources();
