@@ -82,6 +82,7 @@ using SquadInTheYard = CampaignTest;
 TEST_F(SquadInTheYard, TheMapBringsThePlayerWithHisWeaponsAndHisSquad)
 {
 	Yard game;
+	game.Wait(1000); // he is still raising his rifle
 	SkinnedCharacterNode &player = Member(0);
 	EXPECT_EQ(game.app.GetLocalPlayer(), &player);
 	EXPECT_EQ(game.app.GetInputFocus(), &player);
