@@ -109,7 +109,7 @@ Team *HalvecsApp::AddTeamMember(int32_t team, int32_t wantedSlot, SkinnedCharact
 	if (team == PLAYER_TEAM && *slot == SECOND_PLAYERS_SLOT)
 	{
 		m_pActiveSquadmate = character;
-		gWiimoteDevice->m_bSecondMayJoin = true;
+		OfferSquadmate(true);
 		if (gWiimoteDevice->m_bSecondJoined)
 			SecondaryJoin(true);
 	}

@@ -298,7 +298,7 @@ void HalvecsViewPort::UpdateReticleTexts()
 	const auto show = [&](TextField &field, const std::string &text, float above)
 	{
 		field.SetText(text.c_str(), false);
-		field.SetFieldVisible(!text.empty());
+		field.SetFieldVisible(!text.empty() && !m_pRadialMenu); // whose right arm lies there
 		field.ResizeTextField(reticle.x + 0.08f, reticle.y - ScaledPixelsToFieldHeight(above), 0.42f,
 		                      ScaledPixelsToFieldHeight(16));
 	};

@@ -303,3 +303,20 @@ TEST_F(BodyCommands, AfterAStormOfWordsHeStillRunsAndFiresSlow)
 }
 
 } // namespace
+
+TEST_F(BodyCommands, ThroughAScopeHeTurnsMoreSlowlyAndOneButtonGoesThroughItsLevels)
+{
+	Start("rifle_m40");
+	Do("zmcy imya(-10)", 0.1f);
+	ASSERT_TRUE(man->IsZoomed());
+	EXPECT_GT(man->GetYaw(), 0);
+	EXPECT_LT(man->GetYaw(), 5);
+
+	for (int press = 0; press < 8 && man->IsZoomed(); ++press)
+		Do("zmcy");
+	EXPECT_FALSE(man->IsZoomed());
+	Do("imzm(1) imzm(0.5)");
+	EXPECT_FALSE(man->IsZoomed());
+	Do("zmtg immf(1) sprt(1) zmtg", 0.1f);
+	EXPECT_FALSE(man->IsZoomed());
+}
