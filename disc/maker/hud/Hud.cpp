@@ -166,8 +166,15 @@ std::vector<Picture> PaintStancesAndRates()
 
 std::vector<Picture> PaintReticle()
 {
-	const Picture upright = Sign(48, 48, WHITE, [](float x, float y) { return RoundedBox(x, y, 3, 16, 1); });
-	const Picture level = Sign(48, 48, WHITE, [](float x, float y) { return RoundedBox(x, y, 16, 3, 1); });
+	const auto stroke = [](float halfWidth, float halfHeight)
+	{
+		return Cell(
+		    48, 48,
+		    [=](float x, float y) {
+			    return Outlined(WHITE, {EDGE.r, EDGE.g, EDGE.b, 1}, 4, RoundedBox(x, y, halfWidth, halfHeight, 4));
+		    });
+	};
+	const Picture upright = stroke(9, 22), level = stroke(22, 9);
 	return {upright, upright, level, level};
 }
 

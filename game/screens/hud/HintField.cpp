@@ -23,7 +23,8 @@ int32_t HintField::FieldRedraw()
 	const Field *view = GetFieldParent();
 	if (!GetFont() || GetText().empty())
 		return 1;
-	const float width = float(std::min(MeasureText(0, GetText().size()), GetViewport().width));
+	const int32_t widest = GetFont()->GetTextWidth(GetText().c_str(), int32_t(GetText().size()), false);
+	const float width = float(std::min(widest, GetViewport().width));
 	const float height = float(GetFont()->GetScaledFontHeight()) * (1 + GetLineSpacing() * float(m_nLines - 1));
 	const KRFLOATRECT &at = GetFieldBounds();
 	gKRRenderer->SetViewport(view->GetViewport()); // the plate reaches beyond the words
