@@ -1,88 +1,14 @@
-#include "engine/foundation/KRMath.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
-#include "game/ai/squads/Team.h"
-#include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponNode.h"
 #include "platform/console/tests/TestInput.h"
-#include "tests/GameFixture.h"
+#include "tests/ScriptedPlayer.h"
 
 namespace
 {
-// A player who sees everything, and acts only by keys and mouse. Places are in metres, as the map gives them.
-struct Recruit : GameTest, Game
+struct Recruit : GameTest, ScriptedPlayer
 {
-	static SkinnedCharacterNode &Self() { return *gHalvecsApp->GetLocalPlayer(); }
-	static KRVECTOR3 Feet() { return Self().GetFloatBoneWorldPos() / UNITS_PER_METRE; }
-
-	template <class Condition>
-	bool Until(Condition condition, float seconds)
-	{
-		for (int frames = ToSInt32(seconds * 60); frames > 0 && !condition(); --frames)
-			app.MainLoop();
-		return condition();
-	}
-	void Pause(float seconds)
-	{
-		Until([] { return false; }, seconds);
-	}
-	void Tap(SDL_Scancode key, float thenSeconds = 0.1f)
-	{
-		PushKey(key, true);
-		PushKey(key, false);
-		Pause(thenSeconds);
-	}
-	void ClickMouse(uint8_t button, float heldSeconds, float thenSeconds)
-	{
-		PushClick(button, true);
-		Pause(heldSeconds);
-		PushClick(button, false);
-		Pause(thenSeconds);
-	}
-
-	// Moves the mouse by a part of the error. True when none is left.
-	static bool TurnTowards(KRVECTOR3 place)
-	{
-		static constexpr float COUNTS_PER_DEGREE = 8;
-		const KRVECTOR3 wanted = Normalized(place * UNITS_PER_METRE - gCamera->GetPos()),
-		                view = gCamera->GetViewVector();
-		const float right = Wrap180(GetYaw(view) - GetYaw(wanted)),
-		            down = Degrees(std::asin(view.z) - std::asin(wanted.z));
-		PushMouse(0, 0, ToSInt32(right * COUNTS_PER_DEGREE), ToSInt32(down * COUNTS_PER_DEGREE));
-		return std::abs(right) < 0.3f && std::abs(down) < 0.3f;
-	}
-	bool LookAt(KRVECTOR3 place)
-	{
-		const bool there = Until([&] { return TurnTowards(place); }, 2);
-		Pause(0.1f);
-		return there;
-	}
-	template <class Condition>
-	bool HoldKey(SDL_Scancode key, Condition until, float seconds)
-	{
-		PushKey(key, true);
-		const bool done = Until(until, seconds);
-		PushKey(key, false);
-		Pause(0.2f);
-		return done;
-	}
-	bool WalkTo(float x, float y)
-	{
-		const KRVECTOR3 goal = {x, y, Feet().z + 1.5f};
-		const auto arrived = [&]
-		{
-			TurnTowards(goal);
-			return Length(Flat(goal - Feet())) < 0.3f;
-		};
-		return LookAt(goal) && HoldKey(SDL_SCANCODE_W, arrived, 10);
-	}
-	bool Use(KRVECTOR3 place)
-	{
-		const bool seen = LookAt(place);
-		Tap(SDL_SCANCODE_F, 1);
-		return seen;
-	}
 	bool ShootCrate(float x)
 	{
 		const int32_t broken = gGameData->GetGameVariable(2);
@@ -95,9 +21,7 @@ struct Recruit : GameTest, Game
 
 TEST_F(Recruit, PassesTheFirstTwoLessonsSlowly)
 {
-	Game::Run("app.loadscene(range)");
-	ASSERT_TRUE(Until([&] { return app.GetAppMode() == eHALVECS_PLAY && app.GetLocalPlayer(); }, 1));
-	Pause(0.5f);
+	ASSERT_TRUE(Enter("range"));
 
 	// Up the watchtower
 	PushKey(SDL_SCANCODE_LSHIFT, true);
