@@ -1,6 +1,7 @@
 #include "tests/TestFolders.h"
 
 #include "engine/foundation/Complaint.h"
+#include "engine/foundation/Random.h"
 #include "platform/console/console.h"
 
 #include <cstdlib>
@@ -19,13 +20,16 @@ void SendReportsToStandardOutput()
 			reinterpret_cast<void (*)(intptr_t)>(dlsym(loaded, "__sanitizer_set_report_fd"))(STDOUT_FILENO);
 }
 
-// No test inherits what an earlier one has complained of, or that it did not draw.
+// No test inherits what an earlier one has complained of, that it did not draw, its luck, or its time, from which a
+// game seeds its own.
 class FreshProcess : public testing::EmptyTestEventListener
 {
 	void OnTestStart(const testing::TestInfo &) override
 	{
 		ForgetComplaints();
 		ConsoleDropDrawing(false);
+		KRSeedRand(1);
+		ConsoleClock::Advance(-ConsoleClock::Now());
 	}
 };
 } // namespace

@@ -228,10 +228,8 @@ void VIFlush()
 void VIWaitForRetrace()
 {
 	// In whole milliseconds a frame takes 17, 17 and 16.
-	static uint64_t retraces = 0;
-	retraces++;
 	if (ConsoleClock::IsFixed())
-		ConsoleClock::Advance(int64_t(retraces * 50 / 3 - (retraces - 1) * 50 / 3));
+		ConsoleClock::Advance(ConsoleClock::Now() % 50 < 16 ? 16 : 17);
 	else
 		WaitForFrameTime();
 	DisplayTakeEvents();
