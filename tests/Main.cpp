@@ -7,6 +7,7 @@
 #include "engine/foundation/Random.h"
 #include "engine/scene/level/Environment.h"
 #include "platform/console/console.h"
+#include "platform/console/os.h"
 
 #include <cstdlib>
 #include <dlfcn.h>
@@ -38,6 +39,8 @@ class FreshProcess : public testing::EmptyTestEventListener
 		gCollisionData = {};
 		gdwFrameCount = 0;
 		gPlayerVoiceID = 1;
+		bResetSystem = false;
+		bShutdownSystem = false;
 	}
 };
 } // namespace

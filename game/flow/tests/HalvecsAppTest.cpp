@@ -212,6 +212,7 @@ TEST(HalvecsApp, ScriptsReachTheApplicationAndItsManagers)
 	EXPECT_EQ(app.GetPendingMode(), eHALVECS_MAIN_MENU);
 	EXPECT_EQ(run("setmode", {"ehalvecs_main_menu"}), 1);
 
+	app.MainLoop(); // the change of mode may wait for the display
 	gCommander->AddEvent("noted.slow()");
 	app.MainLoop();
 	Variable seconds;
