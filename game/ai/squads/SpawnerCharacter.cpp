@@ -202,7 +202,8 @@ void Spawner::Enlist(SkinnedCharacterNode &character)
 	if (m_Spawn.nTeam == NO_TEAM && gCharacterManager->GetCharacterType(m_nProfile) == CHARACTER_TYPE_HALVEC)
 		m_Spawn.nTeam = PLAYER_TEAM;
 	character.SetTeam(m_Spawn.nTeam, m_Spawn.nSlot);
-	if (character.GetTeam() && character.GetTeam()->IsOn(SIDE_CIVILIAN))
+	const bool counted = m_nSavedState == SAVED_IN_PLAY; // before the save that he comes back from
+	if (!counted && character.GetTeam() && character.GetTeam()->IsOn(SIDE_CIVILIAN))
 		++gGameData->GetLevelCounts().civiliansSpawned;
 	if (const PlayerStats *carried = GetCarriedState())
 		character.SetCarriedHealth(carried->carriedHealth);

@@ -157,6 +157,22 @@ TEST_F(SquadInTheYard, ARestartPutsTheSquadWhereItStoodAndTheEnemyAtHisSpawner)
 	expectAsSaved();
 }
 
+TEST_F(SquadInTheYard, ACivilianWhoIsPutBackByARestartIsCountedOnce)
+{
+	Yard game;
+	Spawner &spawner = *FindHandler<Spawner>("spawnbandit1");
+	spawner.m_Settings.dwCheckpoint = 0;
+	spawner.m_Spawn.nTeam = 30;
+	spawner.CheckSpawn();
+	game.EnterCheckpoint();
+	ASSERT_EQ(gGameData->GetLevelCounts().civiliansSpawned, 1u);
+
+	ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
+	game.Wait(100);
+	ASSERT_NE(Find("bandit1"), nullptr);
+	EXPECT_EQ(gGameData->GetLevelCounts().civiliansSpawned, 1u);
+}
+
 TEST_F(SquadInTheYard, TheSquadTakesItsWeaponsAndLossesIntoTheNextMap)
 {
 	Yard game;
