@@ -173,6 +173,14 @@ TEST_F(SquadInTheYard, ACivilianWhoIsPutBackByARestartIsCountedOnce)
 	EXPECT_EQ(gGameData->GetLevelCounts().civiliansSpawned, 1u);
 }
 
+TEST_F(SquadInTheYard, ADeadMateIsNotOfferedToASecondPlayer)
+{
+	Yard game;
+	ASSERT_EQ(game.app.GetActiveSquadmate(), &Member(3));
+	Member(3).SetHealthLevel(DEAD_HEALTH);
+	EXPECT_EQ(game.app.GetActiveSquadmate(), nullptr);
+}
+
 TEST_F(SquadInTheYard, TheSquadTakesItsWeaponsAndLossesIntoTheNextMap)
 {
 	Yard game;
