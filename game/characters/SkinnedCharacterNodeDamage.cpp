@@ -145,7 +145,8 @@ void SkinnedCharacterNode::BeWounded(KRVECTOR3 point)
 		SetMaxMove(MAX_MOVE_WOUNDED);
 		m_Accuracy.m_fInjuryAccuracy = CRIPPLED_ACCURACY;
 	}
-	StartEffect(m_pBloodEffect, point);
+	if (!IsFocused() || GetCameraType() != CAMERA_FIRST_PERSON) // before his own eyes it would fill the view
+		StartEffect(m_pBloodEffect, point);
 }
 
 // The player's side bleeds in silence.
