@@ -87,7 +87,8 @@ void TextField::BreakLines(float width)
 	if (!m_pFont)
 		return;
 	const int32_t length = static_cast<int32_t>(m_sText.size());
-	std::vector<const char *> starts(m_sText.size() + 1);
+	static std::vector<const char *> starts; // kept, for some texts are set in every frame
+	starts.resize(m_sText.size() + 1);
 	const int32_t lines = m_pFont->CalcLineBreaks(m_sText.c_str(), length, width, length + 1, starts.data());
 	for (int32_t i = 0; i + 1 < lines; ++i)
 		m_Breaks.push_back(static_cast<size_t>(starts[i] - m_sText.c_str()));

@@ -167,7 +167,10 @@ void KRVisibilityList::Build(KRLevelContainer &level, ViewPortField &view, KRAbs
 			AddScene(*sky, m_Master, SKY_DEPTH);
 	}
 
-	std::ranges::stable_sort(m_Scenes, std::greater(), &Entry::depth);
+	// The deepest first, and equals as they came. The library's stable sort would allocate.
+	for (auto next = m_Scenes.begin(); next != m_Scenes.end(); ++next)
+		std::rotate(std::ranges::upper_bound(m_Scenes.begin(), next, next->depth, std::greater(), &Entry::depth), next,
+		            next + 1);
 	for (const Entry &entry : m_Scenes)
 		entry.scene->BuildVisibility(-entry.depth);
 }
