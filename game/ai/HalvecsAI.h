@@ -65,6 +65,8 @@ public:
 	void DemandTactic(uint32_t code);                                         // which does not ask the present one
 	uint32_t GetPrevTactic() const { return m_Choice.m_dwPrevTactic; }
 	TacticChoice &GetTacticChoice() { return m_Choice; }
+	void Say(const char *line) const;
+	void AbandonCover(); // the next search will not find it
 
 	// ---- Whom he knows of (HalvecsAITargets.cpp). A slot is TargetList::NONE for nobody.
 	// A sighting adds to his surity; anything else raises it to the amount. The position is the stimulus's.
@@ -217,11 +219,9 @@ private:
 	// HalvecsAI.cpp
 	bool IsBusyWithLadder() const;
 	bool IsHidingInCover() const;
-	void Say(const char *line) const;
 	void TakeHeartFromLeader();
 	void FeelAimedAt(float seconds);
 	void CheckForBeingPinned(KRAbsoluteTime now);
-	void AbandonCover();
 	void RunTactic(KRAbsoluteTime now);
 	void TellTactic(void (Tactic::*event)(KRAbsoluteTime), KRAbsoluteTime now);
 	void DoChores(KRAbsoluteTime now);

@@ -253,7 +253,7 @@ void Tactic::LookAround()
 
 void Tactic::Say(const char *line)
 {
-	m_Character.ExecuteCommand(COMMAND_SPEAK, line);
+	m_AI.Say(line);
 }
 
 void Tactic::SayLater(const char *line, uint32_t milliseconds)

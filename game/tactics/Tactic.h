@@ -142,7 +142,6 @@ protected:
 	// The point is moved to where the way to it ends. False when there is none.
 	bool WalkToCover(CoverPoint &point, uint32_t pathFlags = 0);
 	bool TakeCoverPoint(CoverPoint &point, uint32_t pathFlags = 0); // claims it first
-	void AbandonCover();                                            // the next search will not find it
 	bool GoToOverwatchPosition();                                   // false when his point has none
 	void ReturnFromOverwatch();
 	CoverPoint *HandleUnreachableCover(); // takes the best of the rest of the last list that he can get to

@@ -225,12 +225,6 @@ void Tactic::CheckStillInCover(KRAbsoluteTime now)
 	m_tNextInCoverCheck = now + KRAbsoluteTime::FromSeconds(RandomBetween(10, 11));
 }
 
-void Tactic::AbandonCover()
-{
-	gCoverPointManager->SetExcludedCoverPoint(GetCover());
-	m_Character.UnselectCover();
-}
-
 void Tactic::UnselectCover()
 {
 	m_bInCover = m_bAtOverwatch = m_bGoingToOverwatch = m_bPoppedOut = false;

@@ -41,7 +41,7 @@ void TacticEngage::Refresh(KRAbsoluteTime now)
 	if (GetCover() && CoverIsInsufficient(now))
 	{
 		if (!guards || target->m_fSurity >= 0.4f)
-			AbandonCover();
+			m_AI.AbandonCover();
 	}
 	else if (target->m_fSurity < AITarget::CONFIRMED)
 		WatchForLostTarget(now);
@@ -162,7 +162,7 @@ void TacticEngage::EngagedGoToCover(KRAbsoluteTime now)
 	}
 	SetSprinting(sprints);
 	if (!IsWalking() && !WalkToCover(*GetCover()))
-		AbandonCover();
+		m_AI.AbandonCover();
 }
 
 // Who is under fire and has found no cover runs for it.
@@ -221,7 +221,7 @@ void TacticEngage::ActOnLostTarget(KRAbsoluteTime now, const AITarget &target)
 	else if (m_AI.HasOrder(ORDER_CAUTIOUS))
 	{
 		if (GetCover())
-			AbandonCover();
+			m_AI.AbandonCover();
 		next = gCoverPointManager->GetNearbyCoverPoint(GetPos(), GetScene(), enemy, GetCautiousDistance(), GetPos(),
 		                                               COVER_SEARCH_CLOSER | COVER_SEARCH_KEEP_AWAY |
 		                                                   COVER_SEARCH_PROTECTS);
@@ -279,7 +279,7 @@ void TacticEngage::DoDefensiveCantSeeAdvance(KRVECTOR3 enemy)
 		}
 		if (TakeCoverPoint(*next))
 			return;
-		AbandonCover();
+		m_AI.AbandonCover();
 	}
 }
 
@@ -309,7 +309,7 @@ void TacticEngage::IdleFindCoverInRadius(KRAbsoluteTime now)
 {
 	if (IsWaiting() && m_tPhaseEnd < now)
 	{
-		AbandonCover();
+		m_AI.AbandonCover();
 		m_tPhaseEnd = UNSET;
 	}
 	const CoverPoint *cover = GetCover();
