@@ -67,7 +67,6 @@ void SendAway(SkinnedCharacterNode &character)
 			return;
 		character.ExecuteCommand(character.GetSecondaryWeapon() ? COMMAND_EQUIP_ALT_RIFLE : COMMAND_EQUIP_RIFLE);
 	}
-	character.ExecuteCommand(COMMAND_COWER, RELEASED);
 	brain->DemandTactic(TACTIC_FLEE);
 	brain->GetTacticChoice().m_bTacticLocked = true;
 }
