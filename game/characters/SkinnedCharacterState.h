@@ -22,7 +22,8 @@ enum CharacterFlag : uint32_t
 	CHARACTER_PLAYER = 0x1,
 	CHARACTER_SQUAD = 0x2, // a soldier of the player's side, whose health comes back
 	CHARACTER_ENEMY = 0x4,
-	CHARACTER_CIVILIAN = 0x18
+	CHARACTER_SCREAMS = 0x10,
+	CHARACTER_CIVILIAN = 0x8 | CHARACTER_SCREAMS
 };
 
 enum ArmorFlag : uint32_t

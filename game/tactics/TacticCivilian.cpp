@@ -11,7 +11,6 @@
 namespace
 {
 constexpr KRAbsoluteTime BETWEEN_CRIES{10000};
-constexpr uint32_t CHARACTER_SCREAMS = 0x10;
 } // namespace
 
 bool TacticCivilian::HasCauseForFright(HalvecsAI &ai)
