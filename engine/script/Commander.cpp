@@ -319,5 +319,5 @@ void Commander::Report(const std::string &text, const char *complaint)
 void Commander::StaticPostNewDebugLine(const char *text)
 {
 	if (gCommander && gCommander->m_bTrace)
-		std::fprintf(stderr, "%s\n", text);
+		Trace("note", text);
 }

@@ -253,7 +253,7 @@ TEST(Commander, TracesLinesWhenTheEnvironmentAsksForIt)
 		commander.Refresh(KRAbsoluteTime());
 		EXPECT_EQ(testing::internal::GetCapturedStderr(), "[0] in 500 ms: nobody.open()\n"
 		                                                  "[0] run: nobody.open()\n"
-		                                                  "nobody.open was not handled\n");
+		                                                  "[0] note: nobody.open was not handled\n");
 	}
 	unsetenv("HALVECS_TRACE");
 }
