@@ -1,0 +1,91 @@
+#include "tests/playthrough/Route.h"
+
+#include "engine/foundation/KRScan.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/weapons/WeaponNode.h"
+#include "platform/console/vi.h"
+#include "tests/playthrough/Logbook.h"
+
+#include <cstdlib>
+
+namespace
+{
+struct Outing
+{
+	const Route *route;
+	Hands::Kind hands = Hands::KEYS_AND_MOUSE;
+};
+
+// To try a map by hand: ROUTE_SEED and ROUTE_DIFFICULTY; ROUTE_FILM=90 photographs every 90th frame.
+uint32_t GetSetting(const char *name, uint32_t otherwise)
+{
+	const char *value = getenv(name);
+	return value ? uint32_t(atoi(value)) : otherwise;
+}
+
+struct Map : GameTest, testing::WithParamInterface<Outing>, Logbook
+{
+};
+} // namespace
+
+TEST_P(Map, IsPlayedToItsEndSlowly)
+{
+	ScriptedPlayer he(GetParam().hands);
+	if (const uint32_t every = GetSetting("ROUTE_FILM", 0))
+		he.m_AfterFrame = [every, frame = 0u]() mutable
+		{
+			if (++frame % every == 0)
+				VISaveNextFrame(GetFile(StrFormat(".%05u.png", frame)).c_str());
+		};
+	ASSERT_TRUE(he.Enter(GetParam().route->map, GetSetting("ROUTE_SEED", 1), GetSetting("ROUTE_DIFFICULTY", 0)));
+	EXPECT_TRUE(Follow(he, *GetParam().route));
+	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Playthrough, Map,
+    testing::Values(Outing{&RANGE_ROUTE}, Outing{&RANGE_ROUTE, Hands::GAMEPAD}, Outing{&VILLAGE_ROUTE}),
+    [](const auto &outing)
+    { return outing.param.route->map + std::string(outing.param.hands == Hands::GAMEPAD ? "ByGamepad" : ""); });
+
+TEST_F(GameTest, AGamepadSprintsLiesDownAndFiresEachGunFromHipAndSights)
+{
+	ScriptedPlayer he(Hands::GAMEPAD);
+	ASSERT_TRUE(he.Enter("range"));
+	const auto measureSecondOfWalking = [&]
+	{
+		const KRVECTOR3 start = he.Feet();
+		he.HoldFor(Control::Forward, 1);
+		he.Pause(0.5f);
+		return he.GetDistanceTo(start);
+	};
+	const float walked = measureSecondOfWalking();
+	EXPECT_GT(walked, 1);
+	he.Hold(Control::Sprint, true);
+	EXPECT_GT(measureSecondOfWalking(), 1.2f * walked);
+	he.Hold(Control::Sprint, false);
+
+	he.HoldFor(Control::Crouch, 1.5f);
+	he.Pause(1.5f);
+	EXPECT_EQ(he.Self().GetStance(), STANCE_PRONE);
+	he.Tap(Control::Crouch, 1.5f);
+	EXPECT_EQ(he.Self().GetStance(), STANCE_CROUCHED);
+	he.Tap(Control::Crouch, 1.5f);
+
+	for (const auto slot : {SLOT_PRIMARY, SLOT_SECONDARY})
+	{
+		ASSERT_TRUE(he.Take(slot));
+		const WeaponNode &gun = *he.Self().GetEquippedWeapon();
+		const int32_t full = gun.GetRoundsInClip();
+		for (const bool zoomed : {false, true})
+		{
+			EXPECT_EQ(he.Self().IsZoomed(), zoomed);
+			he.Tap(Control::Fire, 0.5f);
+			he.Tap(Control::Zoom, 0.5f);
+		}
+		EXPECT_EQ(gun.GetRoundsInClip(), full - 2);
+		he.Tap(Control::Reload);
+		EXPECT_TRUE(he.Until([&] { return gun.GetRoundsInClip() >= full; }, 5));
+		he.Pause(2);
+	}
+}

@@ -1,0 +1,197 @@
+#include "tests/playthrough/ScriptedPlayer.h"
+
+#include "engine/scene/cameras/BaseCameraNode.h"
+#include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRLevelContainer.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/navigation/ObstacleSpace.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/tactics/TacticCode.h"
+#include "game/weapons/WeaponNode.h"
+#include "platform/console/console.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr float ARRIVED = 0.4f, ARMS_LENGTH = 1.4f; // metres
+constexpr int32_t BADLY_HURT = 50;
+
+bool IsFairGame(const SkinnedCharacterNode &enemy)
+{
+	return !enemy.RunsTactic(TACTIC_SURRENDER) && enemy.GetIdentity().m_nHVT == -1;
+}
+
+// Nobody stands near the line of fire whom a stray round must not hit.
+bool IsSafeToShoot(KRVECTOR3 eye, KRVECTOR3 target)
+{
+	constexpr float MARGIN = 0.8f * UNITS_PER_METRE;
+	const KRVECTOR3 way = Normalized(Flat(target - eye));
+	const auto isInTheWay = [&](const SkinnedCharacterNode *other)
+	{
+		const KRVECTOR3 offset = Flat(other->GetPos() - eye);
+		const bool spared = !other->GetTeam()->IsOn(SIDE_ENEMY) || !IsFairGame(*other);
+		return spared && !other->IsPlayer() && other->GetScene() == ScriptedPlayer::Self().GetScene() &&
+		       Dot(offset, way) > 0 && Length(Cross(offset, way)) < MARGIN;
+	};
+	return std::ranges::none_of(ScriptedPlayer::GetPeople(Side(SIDE_PLAYER | SIDE_ENEMY | SIDE_CIVILIAN)), isInTheWay);
+}
+
+// The next corner of a soldier's way there
+KRVECTOR3 FindNextCorner(KRVECTOR3 from, const KRSceneContainer &scene, KRVECTOR3 goal)
+{
+	int32_t goalSpace = NO_SPACE;
+	for (const auto &any : gEnvironment->GetLevel().GetScenes()) // the rooms come after the outdoors that they lie in
+		if (const ObstacleSpace *space = gObstacleManager->GetSpace(any->GetObstacleSpaceID(goal));
+		    space && space->PointInsideSpace(goal))
+			goalSpace = space->GetID();
+
+	AStarPathPoint next;
+	int32_t path = NO_PATH_INDEX;
+	while (gObstacleManager->GetPathAroundObstacles(next, from, goal, scene.GetObstacleSpaceID(from), goalSpace, 0,
+	                                                &path) &&
+	       path != NO_PATH_INDEX && next.position != goal &&
+	       Length(Flat(next.position - from)) < ARRIVED * UNITS_PER_METRE)
+		;
+	return next.position;
+}
+
+// At the nearest enemy's chest, or at his head if no more shows
+std::optional<KRVECTOR3> FindClearShot()
+{
+	SkinnedCharacterNode &self = ScriptedPlayer::Self();
+	const KRVECTOR3 eye = gCamera->GetPos();
+	std::vector<SkinnedCharacterNode *> enemies = ScriptedPlayer::GetPeople(SIDE_ENEMY);
+	std::ranges::stable_sort(enemies, {}, [&](const Node *enemy) { return Distance(enemy->GetPos(), eye); });
+	const IgnoreInSweeps himself(&self);
+	for (const SkinnedCharacterNode *enemy : enemies)
+		for (const KRVECTOR3 part : {Lerp(enemy->GetPos(), enemy->GetHeadPos(), 0.5f), enemy->GetHeadPos()})
+			if (IsFairGame(*enemy) &&
+			    gEnvironment->SphereIntersectsAnything(self.GetScene(), eye, part - eye, 0, SWEEP_SHOT) &&
+			    gCollisionData.node == enemy && IsSafeToShoot(eye, part))
+				return part / UNITS_PER_METRE;
+	return {};
+}
+
+SkinnedCharacterNode *FindCasualty()
+{
+	for (SkinnedCharacterNode *mate : gHalvecsApp->GetLocalTeam().GetMembers())
+		if (!mate->IsConscious() && mate->IsVisible())
+			return mate;
+	return nullptr;
+}
+} // namespace
+
+void ScriptedPlayer::KeepWeaponLoaded(bool enemyInSight)
+{
+	const WeaponNode *gun = Self().GetEquippedWeapon();
+	if (!gun || gun->IsGrenade() || Self().GetAnimState().IsTransitioning())
+		return;
+	if (Self().GetAmmunition().Get(gun->GetAmmoType()) > 0)
+	{
+		if (gun->GetRoundsInClip() < (enemyInSight ? 1 : 4))
+			Tap(Control::Reload, 0);
+	}
+	else if (!gun->HasAmmo() && Self().GetEquippedWeaponType() == SLOT_PRIMARY)
+		Take(SLOT_SECONDARY);
+}
+
+bool ScriptedPlayer::Fight()
+{
+	if (const bool hurt = Self().GetHealth() < BADLY_HURT;
+	    std::exchange(m_bDucked, hurt) != hurt && Self().GetAnimState().IsCrouched() != hurt)
+		Tap(Control::Crouch, 0);
+	const std::optional<KRVECTOR3> target = IsPlaying() ? FindClearShot() : std::nullopt;
+	if (IsPlaying())
+		KeepWeaponLoaded(target.has_value());
+	if (!target)
+		return false;
+	Hold(Control::Forward, false);
+	if (TurnTowards(*target, 1))
+		Tap(Control::Fire, 0.5f); // no faster than a person takes aim again
+	return true;
+}
+
+void ScriptedPlayer::StepTowards(KRVECTOR3 goal)
+{
+	KRVECTOR3 corner = FindNextCorner(Self().GetPos(), *Self().GetScene(), goal * UNITS_PER_METRE) / UNITS_PER_METRE;
+	corner.z = gCamera->GetPos().z / UNITS_PER_METRE;
+	Hold(Control::Forward, TurnTowards(corner, 20));
+}
+
+bool ScriptedPlayer::Advance(KRVECTOR3 goal, const Condition &orUntil)
+{
+	constexpr float PATIENCE = 60; // seconds
+	const auto arrived = [&]
+	{
+		const bool there = (orUntil && orUntil()) || (IsPlaying() && GetDistanceTo(goal) < ARRIVED);
+		if (!there && IsPlaying() && !FindClearShot())
+			StepTowards(goal);
+		return there;
+	};
+	const bool there = HoldOut(arrived, PATIENCE);
+	Hold(Control::Forward, false);
+	return there;
+}
+
+bool ScriptedPlayer::HoldOut(const Condition &until, float seconds)
+{
+	const int64_t end = ConsoleClock::Now() + ToSInt32(seconds * 1000);
+	for (; ConsoleClock::Now() < end && IsPlaying(); Step())
+	{
+		if (until())
+			return true;
+		Fight();
+	}
+	return false;
+}
+
+bool ScriptedPlayer::Comb(std::initializer_list<KRVECTOR3> places, const Condition &until)
+{
+	for (int round = 0; round < 3; ++round)
+		for (const KRVECTOR3 place : places)
+			if (Advance(place, until) && HoldOut(until, 5))
+				return true;
+	return false;
+}
+
+bool ScriptedPlayer::Rest()
+{
+	return HoldOut([] { return Self().GetHealth() == FULL_HEALTH; }, 30);
+}
+
+bool ScriptedPlayer::MakeGiveUp(const char *name)
+{
+	const Handle<SkinnedCharacterNode> enemy = Find(name);
+	const auto givesUp = [&] { return enemy && enemy.Get()->GetAnimState().IsSurrendering(); };
+	for (int shouts = 0; shouts < 5 && enemy && !givesUp() && IsPlaying(); ++shouts)
+	{
+		LookAt(Middle(*enemy.Get()));
+		Order(RadialMenu::RIGHT);
+		HoldOut(givesUp, 3);
+	}
+	return givesUp();
+}
+
+bool ScriptedPlayer::Secure(const char *name)
+{
+	const Handle<SkinnedCharacterNode> prisoner = Find(name);
+	const auto isNear = [&] { return !prisoner || GetDistanceTo(Feet(*prisoner.Get())) < ARMS_LENGTH; };
+	const auto isBound = [&] { return prisoner && prisoner.Get()->GetAnimState().IsRestrained(); };
+	return prisoner && Advance(Feet(*prisoner.Get()), isNear) && prisoner && Use(Middle(*prisoner.Get())) &&
+	       Until(isBound, 5);
+}
+
+bool ScriptedPlayer::CallCorpsmanForCasualty()
+{
+	for (int calls = 0; calls < 3 && IsPlaying() && FindCasualty(); ++calls)
+	{
+		const Handle<SkinnedCharacterNode> casualty = FindCasualty();
+		const auto isNear = [&] { return !casualty || GetDistanceTo(Feet(*casualty.Get())) < 2.5f; };
+		if (Advance(Feet(*casualty.Get()), isNear) && casualty && LookAt(Middle(*casualty.Get())))
+			Order(RadialMenu::UP);
+		HoldOut([] { return !FindCasualty(); }, 40);
+	}
+	return !FindCasualty();
+}

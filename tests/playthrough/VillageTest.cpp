@@ -1,0 +1,54 @@
+#include "tests/playthrough/Route.h"
+
+#include "game/ai/squads/Spawner.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/weapons/WeaponNode.h"
+#include "tests/playthrough/Logbook.h"
+
+namespace
+{
+struct Village : GameTest, Logbook, ScriptedPlayer
+{
+};
+
+float GetGroundDistance(KRVECTOR3 a, KRVECTOR3 b)
+{
+	return Length(Flat(a - b));
+}
+} // namespace
+
+TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
+{
+	ASSERT_TRUE(Enter("village", 1, DIFFICULTY_HALVEC));
+	ASSERT_TRUE(Follow(*this, VILLAGE_ROUTE, 2));
+	std::vector<std::pair<std::string, KRVECTOR3>> squad;
+	for (const SkinnedCharacterNode *member : app.GetLocalTeam().GetMembers())
+		squad.emplace_back(member->GetName(), Feet(*member));
+	const int32_t rounds = Self().GetPrimaryWeapon()->GetRoundsInClip();
+
+	Tap(Control::FollowOrHold); // the squad stays behind, and holds its fire
+	Tap(Control::OpenOrHoldFire);
+	ASSERT_TRUE(WalkTo(28, 17.5f));
+	ASSERT_TRUE(WalkTo(39, 17.3f)) << "he has time to think again";
+	WalkTo(54, 17.3f);
+	Tap(Control::Fire);
+	ASSERT_TRUE(Until([] { return gGameData->HasMapFailed(); }, 60));
+	EXPECT_EQ(Self().GetCameraType(), CAMERA_DEATH);
+
+	ASSERT_TRUE(Restart());
+	EXPECT_EQ(gGameData->GetCheckpoint(), 2u);
+	EXPECT_EQ(Self().GetCameraType(), CAMERA_FIRST_PERSON);
+	EXPECT_EQ(Self().GetPrimaryWeapon()->GetRoundsInClip(), rounds);
+	for (const auto &[name, place] : squad)
+	{
+		ASSERT_TRUE(Find(name.c_str())) << name;
+		EXPECT_LT(GetGroundDistance(Feet(*Find(name.c_str())), place), 2.5f) << name;
+	}
+	const std::vector<SkinnedCharacterNode *> enemies = GetPeople(SIDE_ENEMY);
+	EXPECT_EQ(enemies.size(), 5u);
+	for (const SkinnedCharacterNode *enemy : enemies)
+	{
+		EXPECT_EQ(enemy->GetSpawner()->GetCheckpoint(), 2u) << enemy->GetName();
+		EXPECT_LT(GetGroundDistance(enemy->GetPos(), enemy->GetSpawner()->GetPos()), 2 * UNITS_PER_METRE);
+	}
+}
