@@ -178,6 +178,7 @@ void MakeSounds(DiscWriter &disc)
 	AddWeapons(bank);
 	AddSurroundings(bank);
 	AddEffectSounds(bank);
+	AddVehicles(bank);
 
 	bank.AddMusic("mus_menu_trailer");
 	for (const char *cue : ListCues())

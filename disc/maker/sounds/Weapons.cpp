@@ -132,6 +132,7 @@ void AddGuns(SoundBank &bank)
 	    {"m2", 2.2f, 1.1f, 0.11f, false, {{0.06f, 900, 2}, {0.09f, 2900}}},
 	    {"minigun", 0.7f, 1, 0.02f, false, {}},
 	    {"cannon", 3.4f, 1.2f, 0.3f, false, {{0.16f, 560, 2}}},
+	    {"tank", 7, 1.4f, 0, false, {{0.9f, 380, 2}, {1.5f, 520, 2}}},
 	};
 	for (const Gun &gun : guns)
 		for (const bool far : {false, true})
