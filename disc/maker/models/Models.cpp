@@ -44,6 +44,22 @@ KRCOLORVALUE Blot(float u, float v)
 	return {0.06f, 0.07f, 0.13f, 0.55f * std::pow(std::max(1 - 4 * (Square(u - 0.5f) + Square(v - 0.5f)), 0.0f), 1.5f)};
 }
 
+// The same under a vehicle: darker, and square with round corners
+KRCOLORVALUE HullShadow(float u, float v)
+{
+	const float out = std::hypot(Square(2 * u - 1), Square(2 * v - 1));
+	return {0.06f, 0.07f, 0.13f, 0.62f * std::clamp(1.9f * (1 - out), 0.0f, 1.0f)};
+}
+
+// The blur of a rotor, with the ring that its painted tips draw
+KRCOLORVALUE RotorDisc(float u, float v)
+{
+	const float out = 2 * std::hypot(u - 0.5f, v - 0.5f);
+	const float tips = std::clamp((out - 0.88f) / 0.05f, 0.0f, 1.0f), rim = std::clamp((1 - out) / 0.05f, 0.0f, 1.0f);
+	const KRVECTOR3 colour = Lerp({0.16f, 0.18f, 0.2f}, {0.9f, 0.76f, 0.42f}, tips);
+	return {colour.x, colour.y, colour.z, rim * (0.14f + 0.08f * std::sin(4 * std::atan2(v - 0.5f, u - 0.5f)))};
+}
+
 // Of a sight that is looked through: tinted towards its rim, with a dot to aim by
 KRCOLORVALUE Lens(float u, float v)
 {
@@ -76,6 +92,8 @@ void WriteTextures(DiscWriter &disc, const ShapeLibrary &shapes)
 {
 	WriteTexture(disc, "palette", PaintPalette(shapes.GetPalette()), TexelFormat::RGBA8, MipLevels::One);
 	WriteTexture(disc, "blot", Picture::Paint(32, 32, Blot));
+	WriteTexture(disc, "hull_shadow", Picture::Paint(64, 64, HullShadow));
+	WriteTexture(disc, "rotor_disc", Picture::Paint(128, 128, RotorDisc));
 	WriteTexture(disc, "lens", Picture::Paint(64, 64, Lens));
 	WriteTexture(disc, "muzzleflash", Picture::Paint(64, 64, MuzzleFlash));
 	WriteTexture(disc, "tracer_m16", PaintTracer({1, 0.6f, 0.15f}));

@@ -26,6 +26,8 @@ KRMATRIX GetGameAxes(const Clause &heading)
 	const std::string *axes = heading.Find("axes");
 	if (axes && *axes == "weapon")
 		return MatrixFromRows({0, -SIZE, 0}, {SIZE, 0, 0}, {0, 0, SIZE}, {WRIST_TO_PALM_CM * SIZE, 0, 0});
+	if (axes && *axes == "vehicle")
+		return MatrixFromRows({0, -SIZE, 0}, {SIZE, 0, 0}, {0, 0, SIZE});
 	if (axes)
 		heading.Refuse("there are no axes " + Quoted(*axes));
 	return MatrixFromRows({-SIZE, 0, 0}, {0, -SIZE, 0}, {0, 0, SIZE});
@@ -57,7 +59,8 @@ void Rig::AddBone(const Clause &clause)
 		clause.Refuse("there is no bone " + Quoted(*parent) + " above");
 
 	bone.rest = Inverse(WithoutScale(m_GameAxes));
-	if (clause.Find("along"))
+	bone.hasOwnAxes = clause.Find("along") != nullptr;
+	if (bone.hasOwnAxes)
 	{
 		const KRVECTOR3 x = Normalized(clause.GetVector("along"));
 		const KRVECTOR3 y = Normalized(Cross(clause.Find("up") ? clause.GetVector("up") : Cross(x, FORWARD), x));
@@ -90,7 +93,10 @@ void Rig::AddLeftBones(const Clause &names)
 		if (const std::string &parent = m_Bones[bone.parent].name; parent.starts_with("r_"))
 			bone.parent = Find(parent.substr(2), true);
 		const KRVECTOR3 x = Mirrored(bone.rest.GetRow(0)), y = Mirrored(bone.rest.GetRow(1));
-		bone.rest = MatrixFromRows(x, y, Cross(x, y), Mirrored(bone.rest.GetPos()));
+		const KRVECTOR3 joint = Mirrored(bone.rest.GetPos());
+		if (bone.hasOwnAxes)
+			bone.rest = MatrixFromRows(x, y, Cross(x, y));
+		bone.rest.SetPos(joint);
 		m_Bones.push_back(bone);
 	}
 }

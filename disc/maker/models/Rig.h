@@ -9,7 +9,8 @@
 constexpr float UNITS_PER_CM = 0.4f;
 
 // From the centimetres of a description, which faces +y, into game units. People face -Y there. What is held or shot
-// ("axes=weapon") points along +X and is described around the palm, but hangs on the wrist.
+// ("axes=weapon") points along +X and is described around the palm, but hangs on the wrist. What drives or flies
+// ("axes=vehicle") points along +X too.
 KRMATRIX GetGameAxes(const Clause &heading);
 constexpr float WRIST_TO_PALM_CM = 6;
 
@@ -26,6 +27,7 @@ public:
 		std::string half; // "legs", "torso", "face" or "ground"
 		int32_t parent = -1;
 		KRMATRIX rest;                    // its axes and its joint
+		bool hasOwnAxes = false;          // else the model's, also on the left: both wheels of an axle roll one way
 		std::optional<KRVECTOR3> towards; // its X always points there; measured from the first bone
 		std::vector<float> box;           // from and to along X, depth, width, and how far its middle lies along Y
 		float bend = 0, head = 0;
