@@ -1,5 +1,6 @@
 #include "game/ai/AIManager.h"
 
+#include "engine/foundation/KRMath.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/script/Variable.h"
 #include "engine/script/Words.h"
@@ -8,6 +9,7 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/vehicles/GroundVehicleNode.h"
 
 #include <algorithm>
 
@@ -31,6 +33,20 @@ bool HoldsCheckpoint(const HalvecsAI &brain, uint32_t checkpoint)
 	const Team *team = character.GetTeam();
 	return (!team || team->IsHostile(&gHalvecsApp->GetLocalTeam())) && character.GetSpawner() &&
 	       character.GetSpawner()->GetCheckpoint() == checkpoint;
+}
+
+// One corner at a time: at each he plans anew, and is sent on to the next if the vehicle is still in his way.
+void GoAround(HalvecsAI &brain, const GroundVehicleNode &vehicle)
+{
+	KRVECTOR3 place = brain.GetCharacter().GetPos(), goal = brain.GetPathPointPos(), corner;
+	if (vehicle.PushPointOutsidePathingBox(&place))
+		return brain.InsertImmediateDestination(place);
+	if (!vehicle.SegmentIntersectsPathingBox(place, goal, &corner))
+		return;
+	if (goal != brain.GetDestination() || !vehicle.PushPointOutsidePathingBox(&goal))
+		return brain.InsertImmediateDestination(corner);
+	brain.AllowReplan();
+	brain.SetDestination(goal, brain.GetWalk().m_lDestSpaceID);
 }
 
 void AddBrain(AIManager &manager, Arguments in)
@@ -119,6 +135,18 @@ bool AIManager::GetAllCheckpointAICleared(uint32_t checkpoint) const
 {
 	return std::ranges::none_of(GetBrainsInPlay(),
 	                            [checkpoint](const HalvecsAI *brain) { return HoldsCheckpoint(*brain, checkpoint); });
+}
+
+void AIManager::PathAIAroundVehicle(const GroundVehicleNode &vehicle)
+{
+	constexpr float MARGIN = 20;
+	for (HalvecsAI *brain : GetBrainsInPlay())
+	{
+		const SkinnedCharacterNode &walker = brain->GetCharacter();
+		if (brain->IsMovingToDestination() && !brain->IsGoingAroundVehicle() &&
+		    Distance(walker.GetPos(), vehicle.GetPos()) <= vehicle.GetBSRadius() + MARGIN + walker.GetBSRadius())
+			GoAround(*brain, vehicle);
+	}
 }
 
 // ---- The frame

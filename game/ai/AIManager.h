@@ -9,6 +9,7 @@
 #include <memory>
 #include <string_view>
 
+class GroundVehicleNode;
 class HalvecsAI;
 class KRSceneContainer;
 class Node;
@@ -34,6 +35,7 @@ public:
 	int32_t GetNumBrains() const;
 	void RemoveNodeFromTargetLists(const Node *node);
 	bool GetAllCheckpointAICleared(uint32_t checkpoint) const;
+	void PathAIAroundVehicle(const GroundVehicleNode &vehicle); // from its frame: their map does not know of it
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("AIma"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;

@@ -23,6 +23,7 @@ struct Combatant;
 struct FireData;
 struct CoverPoint;
 struct RoadFollowing;
+struct VehicleMount;
 
 // Every soldier, enemy and civilian ("character"). The player's hands and a brain drive him through the same body
 // commands; his posture is a state machine of its own (AnimState), and he walks by his animations' root motion.
@@ -152,18 +153,12 @@ public:
 	bool CarriesNightVision() const { return m_Optics.m_bHasNightVision; }
 	bool HasNightVision() const override { return m_Optics.m_bHasNightVision && IsNightVisionOn(); } // and uses it
 
-	// ---- Ladders, vehicles, cover and roads (SkinnedCharacterNodeMounting.cpp)
+	// ---- Ladders, cover and roads (SkinnedCharacterNodeMounting.cpp)
 	bool StartGetOnLadder(const char *name);    // false when he is too busy, or it is full or none
 	void FinishGetOnLadder(LadderNode &ladder); // at its nearer end
-	void TakeControlOfGroundVehicle(const char *name, int32_t seat);
 	void DetachFrom() override { DetachFrom(true); }
 	void DetachFrom(bool placeAtExit);
-	GroundVehicleNode *GetMyVehicle() const; // the first among his carriers, or null
-	bool IsInVehicle() const override { return FindCarryingVehicle() != nullptr; }
-	Mounting &GetMounting() { return m_Mounting; }
-	bool CanBeSummoned(const GroundVehicleNode *vehicle) const; // null for any
 	void GiveOrderGoTo();
-	void GiveOrderUseItem(Node *item);
 	RoadFollowing &GetRoadFollowing() const { return *m_pRoad; } // of a leader
 	CoverPoint *GetCoverPoint() const { return m_pCoverPoint; }  // that he has claimed, or null
 	void SelectCoverPoint(CoverPoint *point);
@@ -171,6 +166,16 @@ public:
 	int32_t GetPathPoint() const { return m_nPathPoint; } // that he patrols from; -1 for none
 	void SetPathPoint(int32_t point) { m_nPathPoint = point; }
 	bool Transport(); // to what he looks at; false when that is nothing
+
+	// ---- Vehicles and their guns (SkinnedCharacterNodeVehicles.cpp)
+	GroundVehicleNode *GetMyVehicle() const; // the first among his carriers, or null
+	const VehicleMount *GetMyMount() const;  // null for a driver too
+	bool IsInVehicle() const override { return GetMyVehicle() != nullptr; }
+	Mounting &GetMounting() { return m_Mounting; }
+	void TakeControlOfGroundVehicle(const char *name, int32_t seat); // -1: the one kept for him, or else the first
+	bool CanBeSummoned(const GroundVehicleNode *vehicle) const;      // null for any
+	void GiveOrderUseItem(Node *item);
+	void AimGun(KRVECTOR3 point);
 
 	// ---- Posture, facing and idling (SkinnedCharacterNodePosture.cpp)
 	const AnimStateCharacter &GetAnimState() const { return m_AnimState; }
@@ -444,8 +449,15 @@ private:
 	// SkinnedCharacterNodeMounting.cpp
 	bool TakePlaceOn(LadderNode &ladder); // false when it is full
 	void LeaveLadderAtItsEnds();
-	Node *FindCarryingVehicle() const;
 	void ReleaseDistantCover();
+
+	// SkinnedCharacterNodeVehicles.cpp
+	void SitUpStraight();
+	void LeaveVehicle(GroundVehicleNode &vehicle, bool placeAtExit);
+	void InputDuck();
+	void OrderMateToGun(GroundVehicleNode &vehicle, bool nearest); // or else the first who is selected
+	void FollowGun();
+	void HoldOnToGun();
 
 	// SkinnedCharacterNodePosture.cpp
 	void CalculateOrientation();   // once a frame: applies the yaw input and the turn of the legs
@@ -528,10 +540,12 @@ private:
 	bool IsTakeDownWaitingForHim() const;
 	void StartTakeDown();
 	void UseNode(Node &node, float distance);
+	void UseVehicle(GroundVehicleNode &vehicle);
 	void UseCharacter(const SkinnedCharacterNode &other, float distance);
 
 	// SkinnedCharacterNodeFiring.cpp
 	SkinnedCharacterNode *GetFirstPlayer() const;
+	void SetMountedTrigger(GroundVehicleNode &vehicle, bool down);
 	void PullTrigger(WeaponNode &weapon);
 	void ReleaseTrigger(WeaponNode &weapon);
 	void Attack(const WeaponNode &weapon);

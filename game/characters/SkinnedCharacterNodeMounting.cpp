@@ -94,15 +94,7 @@ void SkinnedCharacterNode::LeaveLadderAtItsEnds()
 		InputGetOffLadder(false);
 }
 
-// ---- Vehicles
-
-Node *SkinnedCharacterNode::FindCarryingVehicle() const
-{
-	Node *carrier = GetCarrier();
-	while (carrier && !carrier->IsNodeOfType(NODECLASS_GROUND_VEHICLE))
-		carrier = carrier->GetCarrier();
-	return carrier;
-}
+// ---- Whatever carries him
 
 void SkinnedCharacterNode::DetachFrom(bool)
 {

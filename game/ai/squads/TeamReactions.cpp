@@ -4,11 +4,13 @@
 #include "engine/script/TimeManager.h"
 #include "game/ai/squads/TeamMembers.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/vehicles/VehicleCallOuts.h"
 #include "game/weapons/WeaponNode.h"
 
 namespace
 {
 constexpr float SHOUTING_DISTANCE = 600, CHEERING_DISTANCE = 800, ANY_DISTANCE = 9999999;
+constexpr uint32_t SECOND_THOUGHT = 1000; // milliseconds
 constexpr float HEARSAY = 0.55f; // the surity of what a mate has seen
 
 constexpr const char *HVT_SIGHTED[] = {"tarvosighted", "orlissighted", "besksighted", "drennsighted", "yurkosighted"};
@@ -101,4 +103,10 @@ void Team::ReactToFriendlySupportFire(uint32_t delayMilliseconds)
 	const auto isNear = [&](const SkinnedCharacterNode &mate)
 	{ return mate.GetAI() && !mate.IsDead() && Distance(mate.GetPos(), leader->GetPos()) <= CHEERING_DISTANCE; };
 	SayLater(DrawMember(*this, isNear), "mgtaf", delayMilliseconds);
+}
+
+void Team::ReactToDestroyedVehicle(const GroundVehicleNode &vehicle)
+{
+	SayLater(GetClosestMemberToMember(GetIndexInTeam(GetLeader()), true, ANY_DISTANCE),
+	         VehicleCallOuts::For(vehicle).destroyed, SECOND_THOUGHT);
 }

@@ -1,0 +1,239 @@
+#include "game/characters/SkinnedCharacterNode.h"
+
+#include "engine/foundation/KRMath.h"
+#include "engine/mesh/SkinnedMultiMesh.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/script/TimeManager.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/squads/TeamMembers.h"
+#include "game/vehicles/GroundVehicleNode.h"
+#include "game/weapons/WeaponNode.h"
+
+#include <algorithm>
+
+// A vehicle seats him, turns its gun and fires it. He only asks for these, and lets his body follow the gun.
+
+namespace
+{
+constexpr int32_t SPINE_BONE = 10;
+constexpr int32_t LAST_MATE = 3; // the slot
+
+// The first of three bones, each the parent of the next
+constexpr int32_t RIGHT_LEG = 2, LEFT_LEG = 6, RIGHT_ARM = 14, LEFT_ARM = 18;
+
+// On a truck he stoops to fire upwards.
+constexpr float STOOP_PER_DEGREE = 0.6f, DEEPEST_STOOP = -10, HIGHEST_STRETCH = 0.3f;
+
+constexpr TacticCode TOO_BUSY_FOR_A_GUN[] = {TACTIC_FIND,      TACTIC_FLEE,     TACTIC_GRENADE_COVER,
+                                             TACTIC_SURRENDER, TACTIC_CORPSMAN, TACTIC_HALVEC_SNIPER,
+                                             TACTIC_SNIPER};
+
+int32_t GetSpaceOf(const Node &node)
+{
+	return node.GetScene() ? node.GetScene()->GetObstacleSpaceID(node.GetPos()) : NO_SPACE;
+}
+
+// In degrees: he leans to the side to which the grips have swung, and turns after the muzzle.
+void TurnSpine(SkinnedMultiMesh &mesh, float lean, float twist)
+{
+	const KRMATRIX turn = RotationY(Radians(lean)) * RotationZ(Radians(twist));
+	KRQUATERNION rotation;
+	QuatRotationMatrix(&rotation, &turn);
+	mesh.SetBoneBlendQuat(SPINE_BONE, rotation);
+	mesh.SetBoneBlendPercent(SPINE_BONE, 1);
+}
+
+// Of the selected mates. Null when there is none.
+SkinnedCharacterNode *ChooseGunner(const Team &squad, const Node *nearestTo)
+{
+	SkinnedCharacterNode *chosen = nullptr;
+	const auto distance = [nearestTo](const Node &mate)
+	{ return nearestTo ? Distance(mate.GetPos(), nearestTo->GetPos()) : 0; };
+	for (int32_t slot = 1; slot <= LAST_MATE; ++slot)
+		if (SkinnedCharacterNode *mate = squad.GetMember(slot); mate && squad.IsSelected(slot) &&
+		                                                        CanTakeOrders(*mate) && mate->GetAI()->IsActive() &&
+		                                                        (!chosen || distance(*mate) < distance(*chosen)))
+			chosen = mate;
+	return chosen;
+}
+} // namespace
+
+GroundVehicleNode *SkinnedCharacterNode::GetMyVehicle() const
+{
+	Node *carrier = GetCarrier();
+	while (carrier && !carrier->IsNodeOfType(NODECLASS_GROUND_VEHICLE))
+		carrier = carrier->GetCarrier();
+	return static_cast<GroundVehicleNode *>(carrier);
+}
+
+const VehicleMount *SkinnedCharacterNode::GetMyMount() const
+{
+	const GroundVehicleNode *vehicle = GetMyVehicle();
+	return vehicle ? vehicle->GetMount(m_Mounting.m_nVehicleSeat) : nullptr;
+}
+
+// ---- Getting on and off
+
+void SkinnedCharacterNode::TakeControlOfGroundVehicle(const char *name, int32_t seat)
+{
+	GroundVehicleNode *vehicle = name ? FindHandler<GroundVehicleNode>(name) : nullptr;
+	if (!vehicle || vehicle->IsDestroyed() || RidesOn(*vehicle) || !IsConscious() || m_pLadder || m_pLadderPending)
+		return;
+	const SkinnedCharacterNode *gunner = vehicle->GetFirstGunner(); // one who fell on his way here has no claim
+	if (gunner && gunner != this && gunner->IsConscious())
+		return;
+	const int32_t reserved = vehicle->FindSeatOf(*this);
+	seat = reserved != GroundVehicleNode::NO_SEAT ? reserved : seat == GroundVehicleNode::NO_SEAT ? 0 : seat;
+	if (!vehicle->GetMount(seat))
+		return;
+
+	if (GetCarrier())
+		DetachFrom();
+	if (!m_Weapons.m_pLastWeapon)
+		m_Weapons.m_pLastWeapon = GetPrimaryWeapon();
+	if (WeaponNode *weapon = GetEquippedWeapon())
+		weapon->CeaseFire();
+	Zoom(false);
+	m_Optics.m_bRezoomPending = m_Gait.m_bSprinting = false;
+	m_Attack.ForgetPlans();
+	SitUpStraight();
+	m_Mounting.m_afVehicleSeatAim = {};
+
+	vehicle->TakeControl(this, seat);
+	EnterMouseLookMode();
+	m_Weapons.m_bWeaponReady = true;
+	SetMaxWeaponAccuracy();
+}
+
+void SkinnedCharacterNode::SitUpStraight()
+{
+	m_Facing.Straighten();
+	m_Facing.m_fHeadYaw = m_Facing.m_fHeadPitch = m_Facing.m_fHeadRoll = m_Facing.m_fPitch = 0;
+	if (m_pMesh)
+		TurnSpine(*m_pMesh, 0, 0);
+}
+
+// He goes on looking the way that the gun did.
+void SkinnedCharacterNode::LeaveVehicle(GroundVehicleNode &vehicle, bool placeAtExit)
+{
+	const KRVECTOR3 exit = TransformPoint(vehicle.GetSeatOffset(), vehicle.GetTransform());
+	const float yaw = ::GetYaw(GetLookDirection()) + 90; // at a yaw of 0 he faces -Y
+	SitUpStraight();
+	vehicle.RemoveGunner(*this);
+	vehicle.RemoveDriver(*this);
+	if (const int32_t seat = std::exchange(m_Mounting.m_nVehicleSeat, GroundVehicleNode::NO_SEAT);
+	    seat != GroundVehicleNode::NO_SEAT)
+		vehicle.TakeControl(nullptr, seat);
+	CharacterBody::DetachFrom();
+
+	if (GetCameraType() != CAMERA_DEATH)
+		SetCameraType(GetAI() ? CAMERA_THIRD_PERSON : CAMERA_FIRST_PERSON);
+	if (placeAtExit)
+	{
+		Place(RotationZ(Radians(yaw)) * Translation(exit));
+		m_Contacts.m_bPushPending = false;
+		m_Footing.m_bInAir = true;
+	}
+	if (IsConscious())
+		SetNewAnimState(STATE_IDLE, 0);
+}
+
+// In a nest he can drop behind the sandbags.
+void SkinnedCharacterNode::InputDuck()
+{
+	if (const GroundVehicleNode *vehicle = GetMyVehicle(); vehicle && vehicle->IsNest())
+	{
+		DetachFrom();
+		SetNewAnimState(STATE_PRONE);
+	}
+}
+
+// ---- Who is sent to a gun
+
+bool SkinnedCharacterNode::CanBeSummoned(const GroundVehicleNode *vehicle) const
+{
+	if (IsPlayer() || !GetTeam() || IsLedByPlayer() || GetTeam()->IsOn(SIDE_CIVILIAN) || !CanTakeOrders(*this) ||
+	    !IsVisible() || GetCarrier())
+		return false;
+	if (m_Identity.m_nHVT != -1 || m_Identity.m_bHvtType5 || m_Identity.m_bHvtType6 ||
+	    std::ranges::count(TOO_BUSY_FOR_A_GUN, GetTacticOf(*this)))
+		return false;
+	return !vehicle || gObstacleManager->SpaceReachableFromSpace(GetSpaceOf(*this), GetSpaceOf(*vehicle), false);
+}
+
+void SkinnedCharacterNode::GiveOrderUseItem(Node *item)
+{
+	if (GroundVehicleNode *vehicle = GroundVehicleNode::From(item))
+		OrderMateToGun(*vehicle, true);
+}
+
+void SkinnedCharacterNode::OrderMateToGun(GroundVehicleNode &vehicle, bool nearest)
+{
+	const Team *squad = GetSquadToOrder();
+	if (!squad || !vehicle.IsUsable())
+		return;
+	ExecuteCommand(COMMAND_SPEAK, vehicle.IsNest() ? "order_mgun" : "order_50cal");
+	if (SkinnedCharacterNode *mate = ChooseGunner(*squad, nearest ? &vehicle : nullptr))
+		vehicle.SetSummonedAI(*mate, 0);
+}
+
+// ---- At the gun
+
+void SkinnedCharacterNode::AimGun(KRVECTOR3 point)
+{
+	GroundVehicleNode *vehicle = GetMyVehicle();
+	if (!vehicle)
+		return;
+	const int32_t seat = m_Mounting.m_nVehicleSeat;
+	float pitch = 0, yaw = 0;
+	Vec3GetPitchYaw(Normalized(point - vehicle->GetGunPosition(seat)), &pitch, &yaw);
+	vehicle->InputYaw(seat, Wrap180(yaw - vehicle->GetGunYaw(seat)));
+	vehicle->InputPitch(seat, pitch - vehicle->GetGunPitch(seat));
+}
+
+// Before the mesh is posed
+void SkinnedCharacterNode::FollowGun()
+{
+	const VehicleMount *mount = GetMyMount();
+	if (!mount || !m_pMesh || mount->nType == MOUNT_TURRET)
+		return;
+	const float yaw = mount->yaw.fAngle;
+	m_Facing.m_fHeadPitch = mount->nType == MOUNT_TECHNICAL
+	                            ? -0.8f * GetMyVehicle()->GetGunPitch(m_Mounting.m_nVehicleSeat)
+	                            : -0.6f * mount->pitch.fAngle;
+	if (mount->nType != MOUNT_GENERIC && mount->nType != MOUNT_MG_NEST)
+		return; // his seat turns with the gun
+
+	const float leaning = mount->nType == MOUNT_MG_NEST ? 0.75f : 0.5f; // the rest of the turn is twist
+	TurnSpine(*m_pMesh, -leaning * yaw, (1 - leaning) * yaw);
+	m_Facing.m_fHeadYaw = 0.3f * yaw;
+	m_Facing.m_fHeadRoll = 0.5f * yaw;
+}
+
+// After it is posed and put on its seat: inverse kinematics keep his hands on the grips, and on a truck his feet on
+// its bed while his hips lag behind the swing.
+void SkinnedCharacterNode::HoldOnToGun()
+{
+	const VehicleMount *mount = GetMyMount();
+	if (!mount || !m_pMesh || mount->nType == MOUNT_TURRET)
+		return;
+	const GroundVehicleNode &vehicle = *GetMyVehicle();
+	const int32_t seat = m_Mounting.m_nVehicleSeat;
+	const auto reach = [this](int32_t limb, const std::optional<KRMATRIX> &goal)
+	{
+		if (goal)
+			ComputeIK3Bone(m_pMesh->EditBones(), m_World, limb, limb + 1, limb + 2, *goal, true);
+	};
+
+	if (mount->nType == MOUNT_TECHNICAL)
+	{
+		constexpr float WIDEST_SWAY = 8;
+		const float sway = std::clamp(Wrap180(mount->yaw.fAngle - mount->yaw.fSmoothed), -WIDEST_SWAY, WIDEST_SWAY);
+		const float stoop = std::clamp(STOOP_PER_DEGREE * mount->pitch.fSmoothed, DEEPEST_STOOP, HIGHEST_STRETCH);
+		m_World.SetPos(TransformPoint({sway, 0, stoop}, m_World));
+		reach(LEFT_LEG, vehicle.GetLFootAttachMat(seat));
+		reach(RIGHT_LEG, vehicle.GetRFootAttachMat(seat));
+	}
+	reach(LEFT_ARM, vehicle.GetLHandAttachMat(seat));
+	reach(RIGHT_ARM, vehicle.GetRHandAttachMat(seat));
+}
