@@ -1,13 +1,5 @@
+#include "tests/Afresh.h"
 #include "tests/TestFolders.h"
-
-#include "engine/audio/KRAudioManager.h"
-#include "engine/collision/Collision.h"
-#include "engine/files/SnapshotStream.h"
-#include "engine/foundation/Complaint.h"
-#include "engine/foundation/Random.h"
-#include "engine/scene/level/Environment.h"
-#include "platform/console/console.h"
-#include "platform/console/os.h"
 
 #include <cstdlib>
 #include <dlfcn.h>
@@ -25,23 +17,9 @@ void SendReportsToStandardOutput()
 			reinterpret_cast<void (*)(intptr_t)>(dlsym(loaded, "__sanitizer_set_report_fd"))(STDOUT_FILENO);
 }
 
-// No test inherits what an earlier one has complained of, that it did not draw, its luck, its time (from which a game
-// seeds its own luck), or what the program keeps of a game outside its managers.
 class FreshProcess : public testing::EmptyTestEventListener
 {
-	void OnTestStart(const testing::TestInfo &) override
-	{
-		ForgetComplaints();
-		ConsoleDropDrawing(false);
-		KRSeedRand(1);
-		ConsoleClock::Advance(-ConsoleClock::Now());
-		gSnapshot = {};
-		gCollisionData = {};
-		gdwFrameCount = 0;
-		gPlayerVoiceID = 1;
-		bResetSystem = false;
-		bShutdownSystem = false;
-	}
+	void OnTestStart(const testing::TestInfo &) override { StartAfresh(); }
 };
 } // namespace
 

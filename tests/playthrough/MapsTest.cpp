@@ -1,12 +1,9 @@
 #include "tests/playthrough/Route.h"
 
-#include "engine/foundation/KRScan.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponNode.h"
-#include "platform/console/vi.h"
 #include "tests/playthrough/Logbook.h"
-
-#include <cstdlib>
+#include "tests/playthrough/Onlooker.h"
 
 namespace
 {
@@ -16,29 +13,20 @@ struct Outing
 	Hands::Kind hands = Hands::KEYS_AND_MOUSE;
 };
 
-// To try a map by hand: ROUTE_SEED and ROUTE_DIFFICULTY; ROUTE_FILM=90 photographs every 90th frame.
-uint32_t GetSetting(const char *name, uint32_t otherwise)
-{
-	const char *value = getenv(name);
-	return value ? uint32_t(atoi(value)) : otherwise;
-}
-
 struct Map : GameTest, testing::WithParamInterface<Outing>, Logbook
 {
 };
 } // namespace
 
+// ROUTE_SEED and ROUTE_DIFFICULTY in the environment try it with other luck, and ROUTE_FILM shows it.
 TEST_P(Map, IsPlayedToItsEndSlowly)
 {
 	ScriptedPlayer he(GetParam().hands);
-	if (const uint32_t every = GetSetting("ROUTE_FILM", 0))
-		he.m_AfterFrame = [every, frame = 0u]() mutable
-		{
-			if (++frame % every == 0)
-				VISaveNextFrame(GetFile(StrFormat(".%05u.png", frame)).c_str());
-		};
+	FilmIfAsked(he);
+	const Onlooker onlooker(he);
 	ASSERT_TRUE(he.Enter(GetParam().route->map, GetSetting("ROUTE_SEED", 1), GetSetting("ROUTE_DIFFICULTY", 0)));
 	EXPECT_TRUE(Follow(he, *GetParam().route));
+	EXPECT_EQ(onlooker.faults, std::vector<std::string>());
 	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
 }
 

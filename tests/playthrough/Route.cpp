@@ -32,6 +32,8 @@ testing::AssertionResult GiveUp(ScriptedPlayer &he, uint32_t checkpoint)
 
 testing::AssertionResult Follow(ScriptedPlayer &he, const Route &route, uint32_t until)
 {
+	if (!he.IsPlaying() || gGameData->GetCurrentMap().name != route.map)
+		return testing::AssertionFailure() << "He is not in " << route.map;
 	const CampaignPosition map = gGameData->GetPosition();
 	const auto isInMap = [&] { return he.app.GetAppMode() == eHALVECS_PLAY && gGameData->GetPosition() == map; };
 	while (isInMap() && gGameData->GetCheckpoint() < until)
@@ -43,6 +45,8 @@ testing::AssertionResult Follow(ScriptedPlayer &he, const Route &route, uint32_t
 			if (!gGameData->HasMapFailed() || restarts == MOST_RESTARTS || !he.Restart())
 				return GiveUp(he, checkpoint);
 	}
+	if (!isInMap())
+		he.Step(); // into the next mode
 	return testing::AssertionSuccess();
 }
 

@@ -2,14 +2,14 @@
 
 #include "engine/foundation/Random.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
+#include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRLevelContainer.h"
+#include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/Commander.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
-#include "game/screens/tests/Visitor.h"
 #include "platform/console/console.h"
-#include "platform/console/display.h"
-#include "platform/console/tests/TestInput.h"
 #include "platform/console/vi.h"
 
 namespace
@@ -59,12 +59,21 @@ void ScriptedPlayer::Photograph(const std::string &file)
 
 bool ScriptedPlayer::IsPlaying()
 {
-	return gHalvecsApp->GetAppMode() == eHALVECS_PLAY && gHalvecsApp->GetLocalPlayer() && !gGameData->HasMapFailed();
+	return gHalvecsApp->GetAppMode() == eHALVECS_PLAY && gHalvecsApp->GetPendingMode() == eHALVECS_PLAY &&
+	       gHalvecsApp->GetLocalPlayer() && !gGameData->HasMapFailed();
 }
 
 KRVECTOR3 ScriptedPlayer::Feet(const SkinnedCharacterNode &of)
 {
 	return of.GetFloatBoneWorldPos() / UNITS_PER_METRE;
+}
+
+std::vector<Node *> ScriptedPlayer::GetNodes()
+{
+	std::vector<Node *> nodes;
+	for (const auto &scene : gEnvironment->GetLevel().GetScenes())
+		scene->ForEachNode([&](Node &node) { nodes.push_back(&node); });
+	return nodes;
 }
 
 std::vector<SkinnedCharacterNode *> ScriptedPlayer::GetPeople(Side side)
@@ -83,8 +92,8 @@ void ScriptedPlayer::Step()
 {
 	app.MainLoop();
 	m_pHands->EndFrame();
-	if (m_AfterFrame)
-		m_AfterFrame();
+	for (const auto &watch : m_AfterFrame)
+		watch();
 }
 
 // The condition may turn his head, so it is asked once a frame.
@@ -138,37 +147,6 @@ void ScriptedPlayer::LetGo()
 {
 	for (size_t control = 0; control < m_Held.size(); ++control)
 		Hold(Control(control), false);
-}
-
-// ---- In menus
-
-bool ScriptedPlayer::ClickOn(const char *name)
-{
-	if (!Until([=] { return FindOnScreen(name) != nullptr; }, 10))
-		return false;
-	const KRVIEWPORT place = FindOnScreen(name)->GetViewport();
-	const DisplayRect picture = DisplayGetRect();
-	PushMouse(picture.x + int((place.x + place.width / 2) * picture.width / app.GetDisplayWidth()),
-	          picture.y + int((place.y + place.height / 2) * picture.height / app.GetDisplayHeight()), 0, 0);
-	for (const bool down : {true, false})
-	{
-		Pause(A_TOUCH);
-		PushClick(SDL_BUTTON_LEFT, down);
-	}
-	Pause(0.1f);
-	return true;
-}
-
-bool ScriptedPlayer::Restart()
-{
-	LetGo();
-	if (!ClickOn("failrestart"))
-		return false;
-	Tap(Control::StepUp); // "yes"
-	Tap(Control::Confirm);
-	const bool restarted = Until(IsPlaying, 2);
-	Pause(0.2f);
-	return restarted;
 }
 
 // ---- Getting about

@@ -33,13 +33,14 @@ public:
 	static KRVECTOR3 Feet(const SkinnedCharacterNode &of = Self());
 	static KRVECTOR3 Middle(const Node &of) { return of.GetPos() / UNITS_PER_METRE; }
 	static float GetDistanceTo(KRVECTOR3 place) { return Length(Flat(place - Feet())); }
+	static std::vector<Node *> GetNodes();                           // of all scenes
 	static std::vector<SkinnedCharacterNode *> GetPeople(Side side); // who are conscious
 
 	// Time
 	void Step(); // one frame
 	bool Until(const Condition &condition, float seconds);
 	void Pause(float seconds);
-	std::function<void()> m_AfterFrame; // for whoever watches him
+	std::vector<std::function<void()>> m_AfterFrame; // for whoever watches him
 
 	// His hands
 	void Hold(Control control, bool down);
@@ -48,9 +49,13 @@ public:
 	bool HoldUntil(Control control, const Condition &until, float seconds);
 	void LetGo(); // of everything
 
-	// In menus
-	bool ClickOn(const char *field); // with the mouse, as soon as it shows
-	bool Restart();                  // a lost map, at its checkpoint
+	// In menus (ScriptedPlayerMenus.cpp)
+	bool ClickOn(const char *field);        // with the mouse, as soon as it shows
+	bool Restart();                         // a lost map, at its checkpoint
+	bool ReadOnTo(HALVECS_APP_MODE mode);   // through films, briefings and reports
+	bool MakeProfile(const char *name);     // at the first start
+	bool BeginCampaign(int32_t difficulty); // from the main menu into the map, as the next
+	bool ResumeCampaign();
 
 	// Getting about
 	bool LookAt(KRVECTOR3 place);

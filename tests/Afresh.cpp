@@ -1,0 +1,24 @@
+#include "tests/Afresh.h"
+
+#include "engine/audio/KRAudioManager.h"
+#include "engine/collision/Collision.h"
+#include "engine/files/SnapshotStream.h"
+#include "engine/foundation/Complaint.h"
+#include "engine/foundation/Random.h"
+#include "engine/scene/level/Environment.h"
+#include "platform/console/console.h"
+#include "platform/console/os.h"
+
+void StartAfresh()
+{
+	ForgetComplaints();
+	ConsoleDropDrawing(false);
+	KRSeedRand(1);
+	ConsoleClock::Advance(-ConsoleClock::Now());
+	gSnapshot = {};
+	gCollisionData = {};
+	gdwFrameCount = 0;
+	gPlayerVoiceID = 1;
+	bResetSystem = false;
+	bShutdownSystem = false;
+}
