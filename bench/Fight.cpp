@@ -1,7 +1,6 @@
 // Two sides fight in a map, and nobody dies, so that their number stays. A frame of 40 soldiers may take 2 ms without
 // drawing, and one of 80 little more than twice that. It is measured with the brains' usual turns, and again with each
-// of them thinking five times a second. In the village its own fight for the square comes first, drawn, which should
-// run at 30 frames a second.
+// of them thinking five times a second.
 //
 //     SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy bench_Fight [map]
 
@@ -99,33 +98,8 @@ bool Fight(HalvecsApp &app, const std::string &map, int count, bool quickWitted)
 	return true;
 }
 
-// The player walks up the street and through the gate, and stands before the second checkpoint's men.
-void WatchTheSquare(HalvecsApp &app)
-{
-	constexpr int WATCHED = 600;
-	const auto play = [&](const char *line, int frames)
-	{
-		gCommander->ParseCommandLine(line);
-		while (frames--)
-			app.MainLoop();
-	};
-	ConsoleDropDrawing(true);
-	play("app.loadscene(village)", 30);
-	play("app.wgod(1)", 30);
-	play("player.immf(1)", 640);
-	play("player.immf(0)", 200);
-	ConsoleDropDrawing(false);
-	play("game.check()", 100);
-	const double start = ReadMilliseconds(CLOCK_MONOTONIC);
-	play("", WATCHED);
-	std::printf("the fight in the square is drawn %.1f times a second\n",
-	            1000 * WATCHED / (ReadMilliseconds(CLOCK_MONOTONIC) - start));
-}
-
 bool Measure(HalvecsApp &app, const std::string &map)
 {
-	if (map == "village")
-		WatchTheSquare(app);
 	for (const bool quickWitted : {false, true})
 		for (const int count : {40, 80})
 			if (!Fight(app, map, count, quickWitted))

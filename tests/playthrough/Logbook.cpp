@@ -33,8 +33,8 @@ Logbook::~Logbook()
 
 std::filesystem::path Logbook::GetFile(const char *extension)
 {
-	const testing::TestInfo &test = *testing::UnitTest::GetInstance()->current_test_info();
-	std::string name = std::string(test.test_suite_name()) + "." + test.name();
+	const testing::TestInfo *test = testing::UnitTest::GetInstance()->current_test_info();
+	std::string name = test ? std::string(test->test_suite_name()) + "." + test->name() : "bench";
 	std::ranges::replace(name, '/', '.');
 	return GetBuildFolder() / "playthrough" / (name + extension);
 }
