@@ -2,6 +2,7 @@
 #include "disc/maker/sounds/Sounds.h"
 
 #include <cmath>
+#include <numeric>
 
 // Engines, tracks, rotors and jets. Every loop is two seconds long and its beats and pitches are whole numbers, so that
 // it ends as it began.
@@ -26,6 +27,15 @@ void AddBeats(Wave &loop, int perSecond, float gain, const std::function<Wave(in
 {
 	for (int i = 0; i < perSecond * static_cast<int>(LOOP_SECONDS); ++i)
 		AddAround(loop, beat(i), static_cast<float>(i) / static_cast<float>(perSecond), gain);
+}
+
+// Low pings all begin upwards, and so push the loudspeaker out of its middle.
+Wave Centred(Wave loop)
+{
+	const float mean = std::accumulate(loop.begin(), loop.end(), 0.0f) / static_cast<float>(loop.size());
+	for (float &sample : loop)
+		sample -= mean;
+	return loop;
 }
 
 // ---- On the ground
@@ -65,7 +75,7 @@ Wave Running(const Engine &engine, int strokes, float effort)
 {
 	Wave loop(Samples(LOOP_SECONDS));
 	AddBeats(loop, strokes, 1, [&](int number) { return Stroke(engine, number, effort); });
-	return loop;
+	return Centred(loop);
 }
 
 Wave Driving(const Engine &engine)
@@ -89,7 +99,7 @@ Wave Revving(const Engine &engine)
 		Add(rev, Stroke(engine, number, effort), time, 0.4f + effort);
 		time += 1 / (static_cast<float>(engine.idle) + effort * static_cast<float>(engine.driving - engine.idle / 2));
 	}
-	return Fade(Drive(rev, 0.6f), 0.08f, 0.7f);
+	return Fade(Drive(HighPass(rev, 30), 0.6f), 0.08f, 0.7f);
 }
 
 // ---- In the air
@@ -107,7 +117,7 @@ Wave Rotor(int blades, float thump)
 	         });
 	AddWhine(loop, 118, 0.05f);   // the gearbox
 	AddWhine(loop, 2900, 0.014f); // the turbine
-	return Drive(loop, 1.2f);
+	return Drive(Centred(loop), 1.2f);
 }
 
 Wave Jet(float fan, float roar)
@@ -129,7 +139,7 @@ void AddVehicles(SoundBank &bank)
 			const std::string name = std::string("v_") + engine.name + "_" + sound;
 			return SoundBank::Row{.name = name, .nearRange = 7, .farRange = 140, .loops = loops};
 		};
-		bank.Add(row("idle", true), Running(engine, engine.idle, 0), 0.4f);
+		bank.Add(row("idle", true), Drive(Running(engine, engine.idle, 0), 1), 0.4f);
 		bank.Add(row("drive", true), Driving(engine), 0.55f);
 		bank.Add(row("rev", false), Revving(engine), 0.55f);
 	}
@@ -139,5 +149,5 @@ void AddVehicles(SoundBank &bank)
 	bank.Add(flyby("cobra_flyby"), Rotor(11, 74), 0.75f);
 	bank.Add(flyby("ch_46_flyby"), Rotor(15, 56), 0.75f);
 	bank.Add(flyby("a10_flyby"), Jet(1650, 0.7f), 0.7f);
-	bank.Add(flyby("harrier_flyby"), Jet(2400, 1.5f), 0.75f);
+	bank.Add(flyby("harrier_flyby"), Jet(2400, 1.5f), 0.62f);
 }
