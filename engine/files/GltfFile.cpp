@@ -19,9 +19,11 @@ namespace
 
 constexpr size_t HEADER_SIZE = 20; // of the file and of its first chunk, the JSON text
 constexpr int DEEPEST_JSON = 64;
-constexpr float LARGEST_NUMBER = 1e6f; // so that sums and products of what was read stay finite
+constexpr float LARGEST_NUMBER = 1e6f;      // so that sums and products of what was read stay finite
+constexpr float LARGEST_OF_INVERSE = 1e30f; // still finite when it is multiplied by such a number
 constexpr size_t MOST_NODES = 0xFFFF;
-// Accessors may be used again and again. Without a limit a small file could ask for any amount of memory.
+constexpr int MOST_BUFFERS = 8;
+// Accessors and meshes may be used again and again. Without a limit a small file could ask for any amount of memory.
 constexpr uint64_t NUMBERS_PER_BYTE = 32;
 
 // ---- Before the library sees the file
@@ -34,21 +36,32 @@ uint32_t WordAt(std::string_view bytes, size_t offset)
 	return word;
 }
 
-// The library descends into nested values by recursion.
-bool IsShallow(std::string_view json)
+// The library descends into nested values by recursion, and gives every buffer its own copy of the file's numbers.
+bool IsModest(std::string_view json)
 {
-	int depth = 0;
-	bool quoted = false;
+	constexpr int MEMBER_DEPTH = 1, ITEM_DEPTH = 2; // in the root, and in one of its lists
+	int depth = 0, buffers = 0;
+	bool quoted = false, inBuffers = false;
 	for (size_t i = 0; i < json.size(); ++i)
 	{
 		const char c = json[i];
 		if (quoted && c == '\\')
+		{
+			inBuffers |= depth == MEMBER_DEPTH; // an escape may spell any name
 			++i;
+		}
 		else if (c == '"')
+		{
+			if (!quoted && depth == MEMBER_DEPTH)
+				inBuffers = json.substr(i).starts_with("\"buffers\"");
 			quoted = !quoted;
+		}
 		else if (!quoted)
+		{
+			buffers += inBuffers && depth == ITEM_DEPTH && c == '{';
 			depth += (c == '[' || c == '{') - (c == ']' || c == '}');
-		if (depth > DEEPEST_JSON)
+		}
+		if (depth > DEEPEST_JSON || buffers > MOST_BUFFERS)
 			return false;
 	}
 	return true;
@@ -59,7 +72,7 @@ bool HasSoundChunks(std::string_view bytes)
 	if (bytes.size() < HEADER_SIZE || !bytes.starts_with("glTF") || WordAt(bytes, 8) != bytes.size())
 		return false;
 	const uint64_t jsonEnd = HEADER_SIZE + uint64_t(WordAt(bytes, 12));
-	if (jsonEnd > bytes.size() || !IsShallow(bytes.substr(HEADER_SIZE, jsonEnd - HEADER_SIZE)))
+	if (jsonEnd > bytes.size() || !IsModest(bytes.substr(HEADER_SIZE, jsonEnd - HEADER_SIZE)))
 		return false;
 	return jsonEnd == bytes.size() ||
 	       (jsonEnd + 8 <= bytes.size() && jsonEnd + 8 + WordAt(bytes, jsonEnd) <= bytes.size());
@@ -98,10 +111,10 @@ bool IsSane(double number)
 	return std::abs(number) <= LARGEST_NUMBER; // false for a NaN
 }
 
-bool IsSane(const KRMATRIX &matrix)
+bool IsWithin(const KRMATRIX &matrix, float largest)
 {
-	return std::ranges::all_of(matrix.m, [](auto &row)
-	                           { return std::ranges::all_of(row, [](float number) { return IsSane(number); }); });
+	const auto fits = [largest](float number) { return std::abs(number) <= largest; };
+	return std::ranges::all_of(matrix.m, [&](auto &row) { return std::ranges::all_of(row, fits); });
 }
 
 template <class Stored>
@@ -207,6 +220,7 @@ private:
 	};
 
 	bool Require(bool sound, const char *fault);
+	bool Spend(uint64_t numbers);
 	std::vector<float> ReadNumbers(int accessor, size_t width);
 	template <class Convert>
 	auto ReadValues(int accessor, size_t width, Convert convert);
@@ -240,6 +254,14 @@ bool Reader::Require(bool sound, const char *fault)
 	return !m_pFault;
 }
 
+bool Reader::Spend(uint64_t numbers)
+{
+	if (!Require(numbers <= m_nNumbersLeft, "it uses its numbers too often"))
+		return false;
+	m_nNumbersLeft -= numbers;
+	return true;
+}
+
 std::vector<float> Reader::ReadNumbers(int index, size_t width)
 {
 	const tinygltf::Accessor *accessor = Find(m_Model.accessors, index);
@@ -259,9 +281,8 @@ std::vector<float> Reader::ReadNumbers(int index, size_t width)
 	if (!Require(small && count > 0 && view->byteOffset + view->byteLength <= available &&
 	                 accessor->byteOffset + (count - 1) * stride + size <= view->byteLength,
 	             "an accessor reaches beyond its buffer") ||
-	    !Require(count * width <= m_nNumbersLeft, "it uses its numbers too often"))
+	    !Spend(count * width))
 		return {};
-	m_nNumbersLeft -= count * width;
 
 	std::vector<float> numbers(count * width);
 	const uint8_t *first = buffer->data.data() + view->byteOffset + accessor->byteOffset;
@@ -351,7 +372,8 @@ void Reader::ReadNode(int32_t index)
 	const Node parent = node.parent >= 0 ? m_Nodes[node.parent] : Node{};
 	const KRMATRIX local = ReadPlacement(stored);
 	node.world = local * parent.world;
-	if (!Require(IsSane(node.world), "a node lies too far out"))
+	if (!Require(IsWithin(node.world, LARGEST_NUMBER), "a node lies too far out") ||
+	    !Require(IsWithin(Inverse(node.world), LARGEST_OF_INVERSE), "a node is scaled to almost nothing"))
 		return;
 
 	const bool holdsMesh = stored.mesh >= 0 && stored.children.empty();
@@ -404,7 +426,7 @@ void Reader::ReadMesh(const tinygltf::Node &node, const KRMATRIX &world)
 	for (const tinygltf::Primitive &stored : mesh->primitives)
 	{
 		GltfPrimitive primitive = ReadPrimitive(stored, skin);
-		if (m_pFault)
+		if (!Spend(sizeof(primitive) + primitive.material.size())) // any number of nodes may hold one mesh
 			return;
 		if (!skin) // a skinned mesh is placed by its joints alone
 			Transform(primitive, world);

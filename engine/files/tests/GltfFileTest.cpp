@@ -32,12 +32,13 @@ GltfFile MakeArm()
 
 // A file as another program might write it. Accessor 0 is a triangle with a corner on each axis, a metre out.
 std::string MakeFile(const std::string &members, const std::string &buffer = R"({"byteLength":36})",
-                     const std::string &accessor = R"("count":3)")
+                     const std::string &accessor = R"("count":3)", const std::string &primitive = "")
 {
 	std::string json = R"({"asset":{"version":"2.0"},"buffers":[)" + buffer +
 	                   R"(],"bufferViews":[{"buffer":0,"byteLength":36}],)"
 	                   R"("accessors":[{"bufferView":0,"componentType":5126,"type":"VEC3",)" +
-	                   accessor + R"(}],"meshes":[{"primitives":[{"attributes":{"POSITION":0}}]}],)" + members + "}";
+	                   accessor + R"(}],"meshes":[{"primitives":[{"attributes":{"POSITION":0})" + primitive + "}]}]," +
+	                   members + "}";
 	json.resize((json.size() + 3) / 4 * 4, ' ');
 	const float corners[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
 	const auto word = [](size_t n) { return std::string{char(n), char(n >> 8), char(n >> 16), char(n >> 24)}; };
@@ -46,6 +47,14 @@ std::string MakeFile(const std::string &members, const std::string &buffer = R"(
 }
 
 const std::string ONE_NODE = R"("nodes":[{"mesh":0}])";
+
+std::string Repeat(const std::string &item, int times)
+{
+	std::string list = item;
+	while (--times)
+		list += "," + item;
+	return list;
+}
 
 void ExpectNear(KRVECTOR3 a, KRVECTOR3 b)
 {
@@ -119,6 +128,13 @@ TEST(GltfFile, RefusesALyingFileWithOneLine)
 	    {"missing mesh", MakeFile(R"("nodes":[{"mesh":1}])")},
 	    {"ring", MakeFile(R"("nodes":[{"children":[1]},{"children":[0]}])")},
 	    {"far node", MakeFile(R"("nodes":[{"mesh":0,"translation":[1e30,0,0]}])")},
+	    {"tiny node", MakeFile(R"("nodes":[{"name":"a","scale":[1e-13,1e-13,1e-13]}])")},
+	    {"many buffers", MakeFile(ONE_NODE, Repeat(R"({"byteLength":36})", 100))},
+	    {"buffers in disguise",
+	     MakeFile(ONE_NODE + R"(,"\u0062uffers":[)" + Repeat(R"({"byteLength":36})", 100) + "]")},
+	    {"one name many times", MakeFile(R"("nodes":[)" + Repeat(R"({"mesh":0})", 500) + R"(],"materials":[{"name":")" +
+	                                         std::string(5000, 'a') + "\"}]",
+	                                     R"({"byteLength":36})", R"("count":3)", R"(,"material":0)")},
 	    {"no weights", MakeFile(R"("nodes":[{"mesh":0,"skin":0},{"name":"a"}],"skins":[{"joints":[1]}])")},
 	    {"deep", MakeFile(ONE_NODE + R"(,"extras":)" + std::string(100000, '[') + std::string(100000, ']'))},
 	};

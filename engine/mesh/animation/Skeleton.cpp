@@ -12,6 +12,7 @@ namespace
 
 constexpr size_t MOST_JOINTS = 256;
 constexpr float KEYS_PER_SECOND = 30;
+constexpr float SHORTEST_CLIP = 0.001f;     // seconds; a shorter one is a pose, for its turns could not be counted
 constexpr size_t MOST_PLACEMENTS = 1 << 20; // in all clips of a skeleton: twenty minutes of a soldier
 
 bool IsSameLetter(char a, char b)
@@ -72,7 +73,7 @@ float GetLength(const GltfClip &clip)
 	for (const GltfTrack &track : clip.tracks)
 		for (const std::vector<float> *times : {&track.positions.times, &track.rotations.times})
 			length = std::max(length, times->empty() ? 0 : times->back());
-	return length;
+	return length < SHORTEST_CLIP ? 0 : length;
 }
 
 } // namespace
