@@ -39,6 +39,8 @@ bool ActionNode::LoadMesh(const char *name, int32_t instance)
 	if (!MeshNode::LoadMesh(name, instance))
 		return false;
 	GetMultiMesh()->SetMeshinstanceVisible(instance, instance == UNUSED_LOOK);
+	if (instance == UNUSED_LOOK)
+		SetVisible(true, false);
 	return true;
 }
 

@@ -25,7 +25,9 @@ TEST(ActionNode, IsUsedOnceUntilARestartTakesThatBack)
 	TestScene scene;
 	Witness &user = scene.Add<Witness>("user");
 	ActionNode &lever = scene.Add<ActionNode>("lever");
+	EXPECT_FALSE(lever.IsVisible());
 	scene.Command("lever.loadmesh(crate); lever.loadmesh(barrel, 1); lever.setevent(\"pulled()\")");
+	EXPECT_TRUE(lever.IsVisible());
 	const auto getLook = [](const ActionNode &node)
 	{ return node.GetMeshInstance(0)->bVisible + 2 * node.GetMeshInstance(1)->bVisible; };
 	EXPECT_EQ(getLook(lever), 1);
