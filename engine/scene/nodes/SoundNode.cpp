@@ -6,6 +6,7 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
 #include "engine/render/RenderUtility.h"
+#include "engine/render/fonts/XFont.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/script/TimeManager.h"
@@ -40,6 +41,7 @@ enum : uint32_t
 constexpr uint32_t SOUND_NAME_SIZE = 32;
 constexpr float HEIGHT_SPREAD = 0.25f; // of random places, against that on the ground
 constexpr uint32_t MARKER_COLOR = 0xFF000080, LABEL_COLOR = 0x969696FA;
+constexpr uint32_t LABEL_SIZE = 10;
 constexpr uint32_t MARKER_FLAGS = 0xA000B; // tests the depth, and blends
 
 KRMilliTime Now()
@@ -185,12 +187,14 @@ void SoundNode::Activate(bool active)
 void SoundNode::Restart()
 {
 	Unload();
-	m_bBegun = false;
+	m_bBegun = m_bTimedStop = false;
 	m_bPending = m_bPendingAtFirst;
 }
 
 // ---- The frame
 
+// A sound is loaded when the node is first active, is pending until its delay is over, sounds, and has then been
+// played. After that the node is deleted, rests, or is pending again after a random pause.
 int32_t SoundNode::Refresh(KRAbsoluteTime now)
 {
 	if (!IsWanted())
@@ -222,6 +226,8 @@ int32_t SoundNode::Refresh(KRAbsoluteTime now)
 		StartWhenDue();
 	else if (IsSounding())
 		KeepSounding();
+	else if (std::exchange(m_bTimedStop, false)) // it was cut off before its time
+		m_bPlayed = true;
 	else if (m_bRandom)
 		RepeatWhenDue();
 	else if (m_bPlayed && m_bDeactivateWhenDone)
@@ -288,7 +294,8 @@ void SoundNode::RenderGeometry(BaseCameraNode *, uint32_t, KRAbsoluteTime)
 	if (!IsVisible())
 		return;
 	gRenderUtility->DrawSphere(GetPos(), GetBSRadius(), MARKER_COLOR, MARKER_FLAGS);
-	gRenderUtility->DrawText3D(GetPos(), (std::string("sound:") + GetName()).c_str(), 10, "arial", LABEL_COLOR, 2);
+	gRenderUtility->DrawText3D(GetPos(), (std::string("sound:") + GetName()).c_str(), LABEL_SIZE, "arial", LABEL_COLOR,
+	                           XFONT_LEFT);
 }
 
 bool SoundNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)

@@ -2,6 +2,8 @@
 
 #include "engine/audio/KRAudioManager.h"
 #include "engine/audio/SoundSystem.h"
+#include "engine/effects/EffectRef.h"
+#include "engine/effects/KRSFX.h"
 #include "engine/scene/tests/Witness.h"
 #include "tests/TestScene.h"
 
@@ -91,4 +93,30 @@ TEST_F(SoundNodeTest, EndlessSamplesAreEndedWhenTheNodeDoesNotLoop)
 	scene.Run(1);
 	EXPECT_FALSE(engine);
 	EXPECT_EQ(CountPlayers(), 0u);
+}
+
+TEST_F(SoundNodeTest, AnEndlessSampleThatIsCutOffGivesItsPlayerBack)
+{
+	const Handle<SoundNode> engine = &AddSound("sound=am_generator play=1");
+	scene.Run(1);
+	ASSERT_TRUE(engine && engine.Get()->IsSounding());
+	gAudioManager->StopAllSounds(false);
+	scene.Run(0.2f);
+	EXPECT_FALSE(engine);
+	EXPECT_EQ(CountPlayers(), 0u);
+}
+
+TEST_F(SoundNodeTest, ARestartEndsTheLoopsOfEffectsAndBeginsThoseOfTheLevelAnew)
+{
+	const Handle<SoundNode> generator = &AddSound("sound=am_generator loops=1 play=1 oneshot=0");
+	scene.PutAsset("sfx", "wreck", "[sound]\nload am_fire\nlooping\n");
+	EffectRef("wreck")->Start(Translation({0, 100, 60}), &scene.GetScene());
+	scene.Run(0.2f);
+	ASSERT_EQ(CountPlayers(), 2u);
+
+	gAudioManager->StopAllSounds(false);
+	gCommander->BroadcastCommand(0, "sdel", nullptr, 0);
+	scene.Run(0.2f);
+	EXPECT_TRUE(generator && generator.Get()->IsSounding());
+	EXPECT_EQ(CountPlayers(), 1u);
 }
