@@ -109,6 +109,38 @@ TEST(ThirdPersonCamera, IsTowedWithinItsLimitsAndStopsAtWalls)
 	EXPECT_NEAR(Length(from({-100, 0, 60})), 40, 0.1f);
 }
 
+TEST(OverheadCamera, HangsOverItsFocusBetweenTwoHeights)
+{
+	TestScene scene;
+	const PlainCharacter &player = AddPlayer(scene, {30, 40, 0}, CAMERA_OVERHEAD);
+	const auto after = [&](const char *line, float seconds)
+	{
+		scene.Command(line);
+		scene.Run(seconds);
+		return gCamera->GetPos() - player.GetPos();
+	};
+	EXPECT_LT(Distance(after("gcamera.immb(1)", 1), {0, 0, 250}), 1);
+	EXPECT_LT(Distance(after("gcamera.max(300)", 1), {0, 0, 300}), 0.1f);
+	EXPECT_LT(Distance(after("gcamera.immb(0); gcamera.immf(1)", 2), {0, 0, 150}), 0.1f);
+	EXPECT_LT(gCamera->GetViewVector().z, -0.99f);
+}
+
+TEST(Camera, ItsFrustumHoldsWhatIsSeenAndALittleBehindTheEye)
+{
+	TestScene scene;
+	scene.Look({0, 0, 60}, {0, 100, 60});
+	scene.Draw();
+	const KRVECTOR3 outside[] = {{0, 100, 300},  {-300, 100, 60}, {0, 100, -200},
+	                             {300, 100, 60}, {0, -6, 60},     {0, 1e5f, 60}};
+	for (size_t i = 0; const KRPLANE &plane : gCamera->GetPlanes())
+	{
+		EXPECT_GT(SignedDistance(plane, {0, 100, 60}), 0) << i;
+		EXPECT_LT(SignedDistance(plane, outside[i]), 0) << i;
+		++i;
+	}
+	EXPECT_GT(SignedDistance(gCamera->GetPlanes()[4], {0, -3, 60}), 0);
+}
+
 TEST(DeathCamera, LooksDownThenAtTheKillerThenFadesAndGivesTheLensBack)
 {
 	Rooms rooms;

@@ -1,5 +1,6 @@
 #include "engine/scene/lights/LightManager.h"
 
+#include "engine/scene/level/PortalNode.h"
 #include "engine/scene/lights/LightNode.h"
 #include "engine/scene/tests/Witness.h"
 #include "tests/TestScene.h"
@@ -50,6 +51,29 @@ TEST(Lights, AViewTakesTheBurningPointLightsOfTheSceneNearestReachFirst)
 	    << "the last view's choice may be asked after a light has died";
 	scene.Draw();
 	EXPECT_EQ(GetRanges(chosen.GetStaticLights()), std::vector<float>{10});
+}
+
+TEST(Lights, ThoseOfTwoScenesMixNearThePortalBetweenThem)
+{
+	TestScene scene(TestScene::EMPTY);
+	KRSceneContainer &hall = scene.AddScene("hall", {-200, -400, 0}, {200, 0, 120});
+	KRSceneContainer &yard = scene.AddScene("yard", {-200, 0, 0}, {200, 400, 120});
+	scene.AddDoorway(hall, yard, {-50, 0, 0}, {50, 0, 120});
+	AddLight("red", {0, -200, 60}, "range=500 diffuse=1,0,0,1").SetScene(&hall);
+	AddLight("blue", {0, 200, 60}, "range=600 diffuse=0,0,1,1").SetScene(&yard);
+	scene.Look({0, -300, 60}, {0, 0, 60}, &hall);
+	scene.Draw();
+
+	KRVECTOR3 place;
+	KRCOLORVALUE color;
+	float range;
+	const PortalNode *door = hall.GetPortals().front();
+	EXPECT_FALSE(hall.CalculatePortalBoundaryPointLight({0, -100, 60}, door, &place, &color, &range));
+	ASSERT_TRUE(hall.CalculatePortalBoundaryPointLight({0, -50, 60}, door, &place, &color, &range));
+	EXPECT_AT(place, 0, -100, 60);
+	EXPECT_FLOAT_EQ(color.r, 0.75f);
+	EXPECT_FLOAT_EQ(color.b, 0.25f);
+	EXPECT_EQ(range, 600);
 }
 
 TEST(Lights, IntensityIsFiniteEverywhere)
