@@ -14,7 +14,6 @@ public:
 	SFXNode();
 
 	void SetEffect(const char *name);
-	void SetAmbient(bool ambient) { m_bAmbient = ambient; }
 	void Activate(bool on) { m_bActivated = on; }
 
 	void EnterEvent(Node *mover) override;

@@ -2,6 +2,7 @@
 
 #include "engine/foundation/KRMath.h"
 #include "engine/render/KRRenderer.h"
+#include "engine/render/materials/BaseMaterial.h"
 
 #include <algorithm>
 
@@ -46,7 +47,7 @@ void KRHardwareLightEnv::Add(const KRLIGHT &light, const KRVECTOR3 &viewer)
 uint32_t KRHardwareLightEnv::Push(uint32_t firstSlot, uint32_t flags) const
 {
 	uint32_t slot = firstSlot;
-	if (slot >= MOST_LIGHT_SLOTS || !(flags & 1))
+	if (slot >= MOST_LIGHT_SLOTS || !(flags & KRRENDER_MAIN))
 		return slot;
 	for (const KRLIGHT &light : m_Lights)
 	{

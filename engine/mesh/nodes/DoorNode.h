@@ -8,7 +8,6 @@ class DoorNode : public MeshNode
 public:
 	DoorNode();
 
-	Node *GetOwnerNode() const { return m_pOwner.Get(); }
 	void SetOwnerNode(Node *doorway) { m_pOwner = doorway; }
 	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
 

@@ -25,6 +25,7 @@ constexpr KRVECTOR3 SHAKE_STIFFNESS = {1.5f, 1.1f, 1.5f};
 constexpr float SHAKE_DAMPING = 0.9f; // what is left of the velocity after a frame
 constexpr KRVECTOR3 MOST_SHAKE = {0.5f, 0.5f, 0.5f};
 constexpr float LEAST_BLAST_DISTANCE = 1;
+constexpr size_t NEAR_PLANE = 4;
 constexpr float NEAR_PLANE_BEHIND_EYE = 5;
 constexpr float FIRE_DISTANCE = 10000;
 constexpr float REACH_THROUGH_PORTAL = 80; // of an eye from the scene of its body
@@ -177,7 +178,7 @@ void BaseCameraNode::GetPlanesFromProjMat(const KRMATRIX &projection, float near
 		return plane;
 	};
 	m_Planes = {side(1, -1), side(0, 1), side(1, 1), side(0, -1), side(2, 1), side(2, -1)};
-	m_Planes[4].d += NEAR_PLANE_BEHIND_EYE + near;
+	m_Planes[NEAR_PLANE].d += NEAR_PLANE_BEHIND_EYE + near;
 }
 
 void BaseCameraNode::RenderGeometry(BaseCameraNode *, uint32_t pass, KRAbsoluteTime time)
@@ -257,7 +258,8 @@ int32_t BaseCameraNode::GetConsoleVariable(const char *name, Variable *variable)
 	static constexpr std::string_view OF_FOCUS = "focus.";
 	const std::string_view wanted = name;
 	if (wanted.starts_with(OF_FOCUS))
-		return GetFocusHandler() ? GetFocusHandler()->GetConsoleVariable(name + OF_FOCUS.size(), variable) : 1;
+		return GetFocusHandler() ? GetFocusHandler()->GetConsoleVariable(name + OF_FOCUS.size(), variable)
+		                         : NOT_HANDLED;
 
 	const struct
 	{
@@ -274,7 +276,7 @@ int32_t BaseCameraNode::GetConsoleVariable(const char *name, Variable *variable)
 		if (wanted == candidate.name)
 		{
 			variable->PointAt(GetName() + std::string(candidate.title), candidate.kind, candidate.field);
-			return 0;
+			return HANDLED;
 		}
 	return Node::GetConsoleVariable(name, variable);
 }

@@ -20,6 +20,7 @@ constexpr float TARGET_HEIGHT = 30;                // over the feet
 constexpr float MIN_HEIGHT = 50, MAX_HEIGHT = 100; // over the target
 constexpr float STEEPEST = 0.95f;                  // the share of the distance that may be height
 constexpr float CAMERA_RADIUS = 10, WALL_GAP = 0.25f;
+constexpr float LEAST_LENGTH = 0.0001f; // of a way that has a direction
 constexpr int MOST_SLIDES = 11;
 
 constexpr KRVECTOR3 OVERHEAD_VIEW = {0, 0.1f, -0.98f};
@@ -185,7 +186,7 @@ void ThirdPersonCameraNode::SetInitialView()
 // From the target to where the camera belongs, given where it would be: in the same direction as seen from above.
 KRVECTOR3 ThirdPersonCameraNode::FindWantedOffset(KRVECTOR3 offset) const
 {
-	if (Length(Flat(offset)) < 1e-6f)
+	if (Length(Flat(offset)) < LEAST_LENGTH)
 		return {0, (m_fMinDistance + m_fMaxDistance) / 2, MIN_HEIGHT};
 	const float distance = std::min(std::max(Length(offset), m_fMinDistance), m_fMaxDistance);
 	const float height = std::min(std::clamp(offset.z, MIN_HEIGHT, MAX_HEIGHT), STEEPEST * std::abs(distance));
@@ -196,8 +197,8 @@ KRVECTOR3 ThirdPersonCameraNode::FindWantedOffset(KRVECTOR3 offset) const
 bool ThirdPersonCameraNode::Sweep(KRVECTOR3 from, KRVECTOR3 move, float *share) const
 {
 	const IgnoreInSweeps himself(GetCharacter());
-	if (Length(move) <= 0.0001f || !gEnvironment->SphereIntersectsAnything(GetScene(), from, move, CAMERA_RADIUS,
-	                                                                       SWEEP_COLLIDEABLE | SWEEP_PORTALS))
+	if (Length(move) <= LEAST_LENGTH || !gEnvironment->SphereIntersectsAnything(GetScene(), from, move, CAMERA_RADIUS,
+	                                                                            SWEEP_COLLIDEABLE | SWEEP_PORTALS))
 		return false;
 	*share = gCollisionData.fraction - WALL_GAP / Length(move);
 	return true;

@@ -41,8 +41,6 @@ public:
 
 	// Radians. Longitude 0 looks along +Y and grows towards +X; a positive latitude looks down.
 	void Turn(float longitude, float latitude);
-	float GetLongitude() const { return m_fLongitude; }
-	float GetLatitude() const { return m_fLatitude; }
 
 	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;
 	void SetPos(KRVECTOR3 position, bool movePhysics = true) override;

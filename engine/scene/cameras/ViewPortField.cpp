@@ -11,8 +11,7 @@
 
 namespace
 {
-constexpr float FIRST_FOV = 50; // degrees, like the next
-constexpr float LEAST_FOV = 0.1f, MOST_FOV = 179;
+constexpr float FIRST_FOV = 50, LEAST_FOV = 0.1f, MOST_FOV = 179; // degrees
 
 float ToSoundRadians(float degrees)
 {

@@ -16,6 +16,7 @@
 namespace
 {
 constexpr size_t ONE_TEXTURE_MATERIALS = 2, VOLUME_LIGHT_MATERIALS = 11; // places in a mask
+constexpr uint32_t ALL_MATERIALS = 0xFFFFFFFF;
 constexpr uint32_t GLOW = KRMATERIAL_ATTENUABLE | KRMATERIAL_SELFILLUM | KRMATERIAL_NOLIGHTMAP | KRMATERIAL_ALPHABLEND;
 constexpr float DARKEST_LIGHT = 0.001f; // night vision divides by it
 
@@ -34,7 +35,7 @@ void RefreshNode(Node &node, KRAbsoluteTime now)
 
 SceneLook::SceneLook()
 {
-	zoneMask.fill(0xFFFFFFFF);
+	zoneMask.fill(ALL_MATERIALS);
 	nodeMask = zoneMask;
 }
 
@@ -42,8 +43,8 @@ void SceneLook::ShowGlows(bool show)
 {
 	for (MaterialMask *mask : {&zoneMask, &nodeMask})
 	{
-		(*mask)[ONE_TEXTURE_MATERIALS] = show ? 0xFFFFFFFF : ~GLOW;
-		(*mask)[VOLUME_LIGHT_MATERIALS] = show ? 0xFFFFFFFF : ~uint32_t(KRMATERIAL_ATTENUABLE);
+		(*mask)[ONE_TEXTURE_MATERIALS] = show ? ALL_MATERIALS : ~GLOW;
+		(*mask)[VOLUME_LIGHT_MATERIALS] = show ? ALL_MATERIALS : ~uint32_t(KRMATERIAL_ATTENUABLE);
 	}
 }
 

@@ -17,7 +17,6 @@ namespace
 {
 constexpr float VERSION = 1;
 constexpr uint32_t MOST_NAME_BYTES = 1024;
-constexpr uint32_t WITH_LIGHT_MAP = 0x100000;                         // a flag of the pass
 constexpr uint32_t SHOW_BOUNDS = 1;                                   // of the renderer's widget flags
 constexpr uint32_t BOUNDS_COLOR = 0xFFFF0020, BOUNDS_FLAGS = 0xA000B; // a veil, for solid boxes would hide the level
 
@@ -130,6 +129,6 @@ bool KRZone::Render(uint32_t flags, const KRMATRIX &matrix, KRAbsoluteTime time)
 
 	gMaterialManager->SetLightmap(m_nLightMap);
 	for (const Seen &seen : m_Visible)
-		seen.renderable->Render(flags | WITH_LIGHT_MAP, matrix, time);
+		seen.renderable->Render(flags | KRRENDER_LIGHTMAP, matrix, time);
 	return true;
 }

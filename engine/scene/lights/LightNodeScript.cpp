@@ -41,6 +41,8 @@ enum : uint32_t
 };
 
 constexpr float SCRIPT_STEP = 100; // of the words that increase and decrease a length
+constexpr KRVECTOR3 LEAST_ATTENUATION = {1e-7f, 1e-8f, 1e-9f};
+constexpr float ATTENUATION_AT_RANGE = 4, TOLERANCE_AT_RANGE = 0.2f; // of "attenuatetorange"
 
 void SetBit(uint32_t &bits, uint32_t bit, bool on)
 {
@@ -164,11 +166,11 @@ void LightNode::StepAttenuation(KRVECTOR3 choice, bool up)
 	};
 	const KRVECTOR3 rates = m_Fading.vAttenuationRates;
 	if (choice.x != 0)
-		step(m_Light.attenuation0, rates.x, 1e-7f);
+		step(m_Light.attenuation0, rates.x, LEAST_ATTENUATION.x);
 	else if (choice.y != 0)
-		step(m_Light.attenuation1, rates.y, 1e-8f);
+		step(m_Light.attenuation1, rates.y, LEAST_ATTENUATION.y);
 	else if (choice.z != 0)
-		step(m_Light.attenuation2, rates.z, 1e-9f);
+		step(m_Light.attenuation2, rates.z, LEAST_ATTENUATION.z);
 }
 
 void LightNode::SetAttenuationRates(Arguments in)
@@ -180,8 +182,8 @@ void LightNode::SetAttenuationRates(Arguments in)
 
 void LightNode::AttenuateToRange(Arguments)
 {
-	SetAttenuation({0, m_Light.range > 0 ? 4 / m_Light.range : 0, 0});
-	m_Fading.fAttenuationTolerance = 0.2f;
+	SetAttenuation({0, m_Light.range > 0 ? ATTENUATION_AT_RANGE / m_Light.range : 0, 0});
+	m_Fading.fAttenuationTolerance = TOLERANCE_AT_RANGE;
 }
 
 void LightNode::BecomeAmbientLight(Arguments in)
