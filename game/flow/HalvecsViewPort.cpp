@@ -3,8 +3,10 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/render/RenderUtility.h"
+#include "engine/render/materials/BaseMaterial.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
@@ -34,8 +36,18 @@ constexpr float ARROW_SIZE = 0.1f; // of the view's height
 constexpr KRVECTOR2 ARROW_PLACES[] = {{0, 0.423f},  {0.225f, 0.3f},   {0.31725f, 0},  {0.225f, -0.3f},
                                       {0, -0.423f}, {-0.225f, -0.3f}, {-0.31725f, 0}, {-0.225f, 0.3f}};
 
-constexpr int NIGHT_VISION_DOUBLINGS = 2;
-constexpr uint32_t NIGHT_VISION_GAIN = 0x00FF00FF;
+constexpr float NIGHT_VISION_LEVEL = 0.4f;           // the ambient light that the goggles raise a darker scene's to
+constexpr uint32_t NIGHT_VISION_FILTER = 0x50FF28FF; // for the sky and for flames, which take no colour from a scene
+
+// Light maps know no ambient colour, and no colour goes beyond 1: a dark picture is brightened as a whole, to twice its
+// light at most. Like real goggles these turn their gain down where there is light enough.
+void AmplifyLight(const SceneLook &look)
+{
+	gRenderUtility->DrawScreenSpacePolygon(-1, nullptr, nullptr, NIGHT_VISION_FILTER);
+	const float gain = NIGHT_VISION_LEVEL / std::max(look.vNodeAmbient.y, NIGHT_VISION_LEVEL / 2);
+	if (gain > 1)
+		gRenderUtility->DrawScreenSpaceBrighteningPolygon(BaseMaterial::ToColorWord({0, gain - 1, 0, 1}));
+}
 
 KRAbsoluteTime Now()
 {
@@ -260,9 +272,8 @@ int32_t HalvecsViewPort::FieldRedraw()
 	GetEnvironment().SetNightVisionView(m_bNightVision ? this : nullptr);
 	RenderWorld();
 	GetEnvironment().SetNightVisionView(nullptr);
-	// Light maps know no ambient colour, and no colour goes beyond 1: a dark picture is brightened as a whole.
-	for (int i = 0; m_bNightVision && i < NIGHT_VISION_DOUBLINGS; ++i)
-		gRenderUtility->DrawScreenSpaceBrighteningPolygon(NIGHT_VISION_GAIN);
+	if (m_bNightVision && GetCamera() && GetCamera()->GetScene())
+		AmplifyLight(GetCamera()->GetScene()->m_Look);
 
 	if (m_pHint)
 		DrawWounds(); // under the panels, which stand at the edges too

@@ -3,6 +3,7 @@
 #include "disc/maker/pictures/Patterns.h"
 #include "disc/maker/pictures/Shapes.h"
 #include "disc/maker/pictures/TextureFile.h"
+#include "engine/foundation/KRMath.h"
 
 // They fill a screen of 4:3 and are black at its sides. Places are pixels of 1024 x 768 from the middle, y down.
 
@@ -37,9 +38,11 @@ KRCOLORVALUE Rifle(float x, float y)
 	return Over(Over(Fill(BLACK, std::min(marks, chevron - 1.5f)), Fill(LIT, chevron)), Tube(std::hypot(x, y) - LENS));
 }
 
+// The screen's own glow, in fine lines, takes the edge off the picture's pure green.
 KRCOLORVALUE Goggles(float x, float y)
 {
-	return Tube(std::hypot(std::abs(x) - 130, y) - 378);
+	const KRCOLORVALUE glow = {0.7f, 0.7f, 0.7f, 0.17f + 0.03f * std::sin(y * PI / 3)};
+	return Over(glow, Tube(std::hypot(std::abs(x) - 130, y) - 378));
 }
 
 void WriteScope(DiscWriter &disc, const char *name, int size, KRCOLORVALUE (*painter)(float x, float y))

@@ -29,7 +29,7 @@ constexpr float PORTAL_LIGHT_DISTANCE = 100; // within it, the lights of both si
 constexpr float FIRST_PERSON_DEPTH = 0.05f;
 
 constexpr KRVECTOR4 NIGHT_VISION_COLOR = {0, 1, 0, 1};
-constexpr KRFOG NIGHT_VISION_FOG = {0x00100000, 100, 1200};
+constexpr KRFOG NIGHT_VISION_FOG = {0x00200000, 300, 3600};
 
 float CalculateDetail(const Node &node, const KRVisibilityClipper &clipper)
 {
