@@ -54,8 +54,7 @@ public:
 		for (int storey = 0; storey < m_nStoreys; ++storey)
 			for (int bay = 0; bay < m_nBays; ++bay)
 				if (Roll() < 0.7f)
-					m_Wall.GetMason().AddFace(GetWindow(bay, storey).GetOutline(-0.2f), m_Site.GetFinish("plain:pane"),
-					                          Face::Role::Thread);
+					AddDistantPane(GetWindow(bay, storey));
 	}
 
 private:
@@ -64,6 +63,13 @@ private:
 		const KRVECTOR3 &place = m_House.box.low;
 		return Chance(static_cast<int>(place.x * 10) * 4 + static_cast<int>(m_Side), static_cast<int>(place.y * 10),
 		              ++m_nRolls);
+	}
+
+	void AddDistantPane(const Opening &window)
+	{
+		const bool lit = m_Site.level.weather.stars && Roll() < 0.5f;
+		m_Wall.GetMason().AddFace(window.GetOutline(-0.2f), m_Site.GetFinish(lit ? "plain:glowpane" : "plain:pane"),
+		                          lit ? Face::Role::Glow : Face::Role::Thread);
 	}
 
 	float GetBayMiddle(int bay) const { return (bay + 0.5f) * m_Wall.GetWidth() / m_nBays; }
@@ -167,6 +173,8 @@ private:
 		}
 		m_Wall.Recess(window.GetOutline(), NICHE_DEPTH, m_Site.GetFinish("window"));
 		AddOpenShutters(window);
+		if (m_House.style.lit && Roll() < 0.6f)
+			m_Wall.GetMason().AddProp("litpanes", {window.GetMiddle(), NICHE_DEPTH, window.bottom});
 	}
 
 	void AddBalcony(Opening door)

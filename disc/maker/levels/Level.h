@@ -92,6 +92,7 @@ struct HouseStyle
 	KRVECTOR3 paint;         // of shutters and doors
 	std::optional<KRVECTOR3> dado;
 	bool quoins = false, balcony = false, arches = false;
+	bool lit = false; // there is light behind some of its windows
 };
 
 // Seen from outside, and in everybody's way.
@@ -179,7 +180,8 @@ struct Lamp : Placed
 {
 	std::string name;
 	KRVECTOR3 position, colour;
-	float range = 0; // metres; a description gives game units, as for every node
+	float range = 0;    // metres; a description gives game units, as for every node
+	bool mains = false; // it goes out with the power
 };
 
 // A node of the scenario. Its settings are the named chunks of its class, in game units.

@@ -50,17 +50,49 @@ void StopAtMistake(const std::string &mistake)
 		GiveUp(mistake.substr(0, end), mistake.substr(end + 2).c_str());
 }
 
+// Returns where the next page's texels begin.
+const char *WriteLightMap(DiscWriter &disc, const std::string &name, const Page &page, const char *texel)
+{
+	const auto channel = [&] { return static_cast<uint8_t>(*texel++) / 255.0f; };
+	Picture picture(page.width, page.height);
+	for (KRCOLORVALUE &colour : picture)
+		colour = {channel(), channel(), channel(), 1};
+	WriteTexture(disc, name, std::move(picture), TexelFormat::RGBA8, MipLevels::One);
+	return texel;
+}
+
 void WriteLightMaps(DiscWriter &disc, const Level &level, const std::vector<Page> &pages, const std::string &texels)
 {
 	const char *texel = texels.data();
-	const auto channel = [&] { return static_cast<uint8_t>(*texel++) / 255.0f; };
 	for (size_t page = 0; page < pages.size(); ++page)
+		texel = WriteLightMap(disc, GetLightMapName(level, page), pages[page], texel);
+}
+
+// The first scene's light once more, without the lamps on the mains and what glows within their range. A script can
+// give a scene only one light map for all its zones.
+void WriteDarkLightMap(DiscWriter &disc, Level &level, std::deque<Face> faces, const std::vector<Page> &pages,
+                       Quality quality)
+{
+	const auto first = std::ranges::find_if(level.lamps, &Lamp::mains);
+	if (first == level.lamps.end())
+		return;
+	if (std::ranges::count(pages, 0, &Page::scene) != 1)
+		return level.Blame(first->line, "the first scene is too large for lamps on the mains");
+
+	for (Face &face : faces)
 	{
-		Picture picture(pages[page].width, pages[page].height);
-		for (KRCOLORVALUE &colour : picture)
-			colour = {channel(), channel(), channel(), 1};
-		WriteTexture(disc, GetLightMapName(level, page), std::move(picture), TexelFormat::RGBA8, MipLevels::One);
+		const auto feeds = [&](const Lamp &lamp)
+		{ return lamp.mains && lamp.scene == face.scene && Distance(lamp.position, face.origin) < lamp.range; };
+		if (face.role == Face::Role::Glow && std::ranges::any_of(level.lamps, feeds))
+			face.role = Face::Role::Thread;
 	}
+	Level dark = level;
+	std::erase_if(dark.lamps, [](const Lamp &lamp) { return lamp.mains; });
+	Fingerprint light;
+	DescribeLight(dark, faces, quality, light);
+	const std::string name = level.name + "_dark";
+	const auto bake = [&] { return BakeLight(dark, faces, pages, quality); };
+	WriteLightMap(disc, name, pages[0], disc.Cached(name, WithSources(light, disc, LIGHT_SOURCES), bake).data());
 }
 
 // One picture over the whole ground says where sand lies on the paving.
@@ -189,6 +221,7 @@ void MakeLevel(DiscWriter &disc, const ShapeLibrary &shapes, const std::string &
 
 	const std::vector<std::filesystem::path> earlier = ListFiles(disc.GetFolder());
 	WritePictures(disc, level, faces, pages, quality);
+	WriteDarkLightMap(disc, level, faces, pages, quality);
 	WriteScenes(disc, level, faces, pages);
 	WriteScenario(disc, level);
 	StopAtMistake(level.mistake);

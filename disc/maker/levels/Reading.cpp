@@ -126,6 +126,7 @@ void ReadHouse(Line &line)
 	HouseStyle style;
 	style.quoins = line.Flag("quoins");
 	style.balcony = line.Flag("balcony");
+	style.lit = line.Flag("lit");
 	style.arches = line.Flag("arches");
 	style.roof = static_cast<HouseStyle::Roof>(line.Choice("roof", "gable across hip flat tower", 0));
 	style.paint = line.Colour("paint").value_or(FindColour(line.shapes, "teal").value());
@@ -282,6 +283,7 @@ void ReadLight(Line &line)
 {
 	constexpr float USUAL_RANGE = 300;
 	Lamp &lamp = line.Add(line.level.lamps);
+	lamp.mains = line.Flag("mains");
 	if (line.Name("its kind") != "point")
 		line.Blame("only \"point\" lights are baked; others are nodes");
 	lamp.name = line.Name("a name");

@@ -28,6 +28,8 @@ constexpr struct
 constexpr float HIGHEST_PEAK = 0.4f;
 constexpr int RIDGE_ROWS = 64;
 
+constexpr float MOON_SIZE = 0.034f, HALO_SIZE = 0.3f; // radians from its middle
+
 KRCOLORVALUE Opaque(const KRVECTOR3 &colour)
 {
 	return {colour.x, colour.y, colour.z, 1};
@@ -70,10 +72,20 @@ KRVECTOR3 PaintDome(const Weather &weather, const KRVECTOR3 &way, float star)
 	return Lerp(colour, glare, std::min(0.9f * std::exp(-3.2f * toSun) + Step(0.05f, 0.03f, toSun), 1.0f));
 }
 
-void WriteLayer(DiscWriter &disc, const std::string &name, const Picture &picture)
+KRCOLORVALUE PaintMoon(float u, float v)
+{
+	const float distance = 2 * HALO_SIZE * std::hypot(u - 0.5f, v - 0.5f);
+	const float disc = Step(1.04f * MOON_SIZE, 0.96f * MOON_SIZE, distance);
+	const float seas = Step(0.0f, 0.2f, Blobs(u, v, 0.04f, 2, 404));
+	const KRVECTOR3 colour = Lerp({0.62f, 0.74f, 1}, Lerp({1, 0.98f, 0.9f}, {0.82f, 0.85f, 0.88f}, seas), disc);
+	return {colour.x, colour.y, colour.z,
+	        std::max(disc, 0.62f * std::exp(-11 * distance) * Step(HALO_SIZE, 0.5f * HALO_SIZE, distance))};
+}
+
+void WriteLayer(DiscWriter &disc, const std::string &name, const Picture &picture, const char *more = "")
 {
 	WriteTexture(disc, name, picture, TexelFormat::RGBA8, MipLevels::One);
-	disc.Write("mtl", name, "Material 1\nOneTex\ndiffusemap 0 " + name + "\nselfillum 1\nnolightmap 1\n");
+	disc.Write("mtl", name, "Material 1\nOneTex\ndiffusemap 0 " + name + "\nselfillum 1\nnolightmap 1\n" + more);
 }
 
 Batch::Vertex MakeVertex(float turn, float height, const KRVECTOR2 &texture)
@@ -127,6 +139,18 @@ Batch MakeRidges(const std::string &material)
 	}
 	return ridges;
 }
+
+// A layer of its own, which stays where the light comes from while the stars turn
+Batch MakeMoon(const std::string &material, const KRVECTOR3 &way)
+{
+	const KRVECTOR3 right = Normalized(Cross(way, WORLD_UP)), down = Cross(way, right);
+	const auto at = [&](float u, float v) -> Batch::Vertex {
+		return {(way + (right * (u - 0.5f) + down * (v - 0.5f)) * (2 * HALO_SIZE)) * RADIUS, -way, {u, v}, {}, {}};
+	};
+	Batch moon;
+	moon.Add(0, material, {at(0, 1), at(1, 1), at(1, 0), at(0, 0)});
+	return moon;
+}
 } // namespace
 
 std::string GetSkyName(const Level &level)
@@ -160,6 +184,8 @@ void WriteSkyPictures(DiscWriter &disc, const Level &level)
 		return Opaque(Lerp(rock, GetAir(weather, height / 4), mist));
 	};
 	WriteLayer(disc, level.name + "_ridges", Picture::Paint(std::size(RIDGES), RIDGE_ROWS, ridge));
+	if (weather.stars)
+		WriteLayer(disc, level.name + "_moon", Picture::Paint(256, 256, PaintMoon), "alphablend 1\n");
 }
 
 std::unique_ptr<KRZone> MakeSkyZone(const Level &level)
@@ -167,6 +193,8 @@ std::unique_ptr<KRZone> MakeSkyZone(const Level &level)
 	auto zone = std::make_unique<KRZone>();
 	zone->AddRenderable(MakeDome(GetSkyName(level)).MakeRenderable());
 	zone->AddRenderable(MakeRidges(level.name + "_ridges").MakeRenderable());
+	if (level.weather.stars)
+		zone->AddRenderable(MakeMoon(level.name + "_moon", level.weather.toSun).MakeRenderable());
 	return zone;
 }
 

@@ -168,7 +168,7 @@ TEST_P(LevelMap, IsClosedAndShowsNoFaceFromBehind)
 	}
 }
 
-INSTANTIATE_TEST_SUITE_P(, LevelMap, testing::Values("yard", "range", "village"));
+INSTANTIATE_TEST_SUITE_P(, LevelMap, testing::Values("yard", "range", "village", "mill"));
 
 // The brightness of the light map on the face that looks up at a point
 class BakedLevel
