@@ -30,11 +30,13 @@ TEST_P(Map, IsPlayedToItsEndSlowly)
 	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Playthrough, Map,
-    testing::Values(Outing{&RANGE_ROUTE}, Outing{&RANGE_ROUTE, Hands::GAMEPAD}, Outing{&VILLAGE_ROUTE}),
-    [](const auto &outing)
-    { return outing.param.route->map + std::string(outing.param.hands == Hands::GAMEPAD ? "ByGamepad" : ""); });
+INSTANTIATE_TEST_SUITE_P(Playthrough, Map,
+                         testing::Values(Outing{&RANGE_ROUTE}, Outing{&RANGE_ROUTE, Hands::GAMEPAD},
+                                         Outing{&VILLAGE_ROUTE}, Outing{&MILL_ROUTE}),
+                         [](const auto &outing) {
+	                         return outing.param.route->map +
+	                                std::string(outing.param.hands == Hands::GAMEPAD ? "ByGamepad" : "");
+                         });
 
 TEST_F(GameTest, AGamepadSprintsLiesDownAndFiresEachGunFromHipAndSights)
 {

@@ -199,7 +199,8 @@ bool ScriptedPlayer::Open(const char *doorway, KRVECTOR3 middle)
 bool ScriptedPlayer::Climb(KRVECTOR3 rung, Control way)
 {
 	const auto isOff = [] { return !IsPlaying() || !Self().m_pLadder; };
-	return Use(rung) && !isOff() && HoldUntil(way, isOff, 15) && IsPlaying();
+	const auto hasFreeHands = [] { return IsPlaying() && Self().CanEquip(); };
+	return Until(hasFreeHands, 5) && Use(rung) && !isOff() && HoldUntil(way, isOff, 15) && IsPlaying();
 }
 
 bool ScriptedPlayer::Take(WeaponSlot slot)

@@ -41,10 +41,11 @@ bool IsSafeToShoot(KRVECTOR3 eye, KRVECTOR3 target)
 // The next corner of a soldier's way there
 KRVECTOR3 FindNextCorner(KRVECTOR3 from, const KRSceneContainer &scene, KRVECTOR3 goal)
 {
+	constexpr float HALF_A_STOREY = 1.5f * UNITS_PER_METRE;
 	int32_t goalSpace = NO_SPACE;
 	for (const auto &any : gEnvironment->GetLevel().GetScenes()) // the rooms come after the outdoors that they lie in
 		if (const ObstacleSpace *space = gObstacleManager->GetSpace(any->GetObstacleSpaceID(goal));
-		    space && space->PointInsideSpace(goal))
+		    space && space->PointInsideSpace(goal) && std::abs(space->GetFloorHeight() - goal.z) < HALF_A_STOREY)
 			goalSpace = space->GetID();
 
 	AStarPathPoint next;

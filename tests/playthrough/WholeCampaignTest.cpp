@@ -18,6 +18,8 @@ TEST_F(GameTest, ACarefulPlayerGetsFromTheFirstStartToTheCreditsSlowly)
 	ASSERT_TRUE(Follow(he, RANGE_ROUTE));
 	ASSERT_TRUE(he.ReadOnTo(eHALVECS_PLAY));
 	ASSERT_TRUE(Follow(he, VILLAGE_ROUTE));
+	ASSERT_TRUE(he.ReadOnTo(eHALVECS_PLAY));
+	ASSERT_TRUE(Follow(he, MILL_ROUTE));
 	EXPECT_EQ(onlooker.faults, std::vector<std::string>());
 	EXPECT_EQ(Logbook::ReadComplaints(), std::vector<std::string>());
 }

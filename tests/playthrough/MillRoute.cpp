@@ -1,0 +1,66 @@
+#include "tests/playthrough/Route.h"
+
+#include "game/flow/campaign/GameData.h"
+
+namespace
+{
+constexpr float SILO_TOP = 7, CELLAR = -2.9f;
+
+bool WearGoggles(ScriptedPlayer &he, bool wanted)
+{
+	if (he.IsPlaying() && he.Self().IsNightVisionOn() != wanted)
+		he.Tap(Control::NightVision, 0.5f);
+	return he.IsPlaying() && he.Self().IsNightVisionOn() == wanted;
+}
+
+bool StopTheGenerator(ScriptedPlayer &he)
+{
+	MUST(he.Advance({13.4f, 19, 0}) && he.Rest() && he.Advance({14, 26, 0}) && he.Rest());
+	MUST(he.Advance({17.6f, 34, 0.1f})); // past the ammunition
+	MUST(he.Advance({19.6f, 34.5f, 0.1f}) && he.Use({19.6f, 35.6f, 1.45f}));
+	MUST(he.HoldOut(HasPassed(1), 5));
+	return true;
+}
+
+// He leaves the silo to our sniper, and then goes up to see for himself.
+bool ClearTheYard(ScriptedPlayer &he)
+{
+	MUST(WearGoggles(he, true) && he.Advance({19.6f, 27.4f, 0}) && he.Rest());
+	MUST(he.LookAt({19.6f, 23, 0}));
+	he.Order(RadialMenu::UP);
+	MUST(he.Find("msniper2"));
+	MUST(he.Advance({28, 15.4f, 0}) && he.Rest() && he.Advance({35, 13, 0}));
+	he.HoldOut([] { return ScriptedPlayer::GetPeople(SIDE_ENEMY).empty(); }, 25);
+
+	MUST(he.Advance({41.1f, 29, 0}) && he.Rest() && he.Climb({41.7f, 29, 1.5f}, Control::Forward));
+	MUST(he.Advance({43.6f, 28.6f, SILO_TOP}) && he.Rest());
+	MUST(he.WalkTo(41.95f, 29) && he.Climb({41.3f, 29, SILO_TOP + 0.5f}, Control::Backward));
+	MUST(he.Comb({{52, 22.4f, 0}, {56, 12, 0}, {70, 9, 0}}, HasPassed(2)));
+	return true;
+}
+
+bool TakeOrlisAlive(ScriptedPlayer &he)
+{
+	MUST(WearGoggles(he, false) && he.Advance({54.9f, 24.6f, 0}) && he.Rest());
+	MUST(he.Open("milldoor", {56.15f, 24.6f, 1.3f}) && he.Advance({59, 23.4f, 0.1f}) && he.Rest());
+	MUST(he.Advance({66.9f, 28.6f, 0.1f}) && he.Rest());
+	he.HoldOut([] { return ScriptedPlayer::GetPeople(SIDE_ENEMY).size() == 1; }, 15); // one comes from the loft
+	he.Tap(Control::OpenOrHoldFire);
+	MUST(he.WalkTo(66.9f, 29.6f) && he.Climb({66.9f, 30.4f, -0.7f}, Control::Backward));
+	MUST(he.Advance({62.4f, 23.6f, CELLAR}));
+	MUST(he.MakeGiveUp("orlis"));
+	MUST(he.Secure("orlis"));
+	return true;
+}
+
+bool LeaveByTheBackGate(ScriptedPlayer &he)
+{
+	if (he.Feet().z < -1)
+		MUST(he.Advance({66.9f, 30, CELLAR}) && he.Climb({66.9f, 30.6f, CELLAR + 1.5f}, Control::Forward));
+	MUST(he.Advance({65.2f, 21.4f, 0.1f}) && he.Open("millbackdoor", {65.2f, 20.15f, 1.3f}));
+	MUST(he.CallCorpsmanForCasualty() && he.Advance({70, 14, 0}) && he.Advance({74.6f, 13, 0}, HasPassed(4)));
+	return true;
+}
+} // namespace
+
+const Route MILL_ROUTE = {"mill", {StopTheGenerator, ClearTheYard, TakeOrlisAlive, LeaveByTheBackGate}};
