@@ -507,6 +507,10 @@ private:
 	void CallOutOrder(const char *line, void (Team::*order)());
 	void OrderTakeDown(bool withGrenade, const char *line);
 
+	// SkinnedCharacterNodeStrikes.cpp
+	void CallStrike(Node *on, bool byMortar); // a target, or a vehicle, which knows by itself what strikes it
+	void CancelStrike();                      // he has died, perhaps before he had finished asking
+
 	// SkinnedCharacterNodeScript.cpp
 	bool RunBodyCommandWord(uint32_t code, Arguments in);
 	std::optional<int32_t> RunAnimationWord(const char *word, Arguments given);

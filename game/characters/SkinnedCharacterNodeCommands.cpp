@@ -248,6 +248,8 @@ bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, const char *text)
 	    {COMMAND_PICK_UP, [](Man &man, const char *name) { man.InputPickUpWeapon(name); }},
 	    {COMMAND_OPEN_DOOR, [](Man &man, const char *name) { man.InputOpenDoor(name); }},
 	    {COMMAND_USE_ACTION_NODE, UseActionNode},
+	    {COMMAND_AIR_STRIKE, [](Man &man, const char *name) { man.CallStrike(FindHandler<Node>(name), false); }},
+	    {COMMAND_MORTAR_STRIKE, [](Man &man, const char *name) { man.CallStrike(FindHandler<Node>(name), true); }},
 	};
 	static constexpr Command<Man &> WITH_A_CHARACTER[] = {
 	    {COMMAND_MED_KIT, [](Man &man, Man &patient) { man.InputUseMedKit(patient); }},

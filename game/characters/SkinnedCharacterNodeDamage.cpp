@@ -238,6 +238,7 @@ void SkinnedCharacterNode::HandleDeath(SkinnedCharacterNode *killer)
 		if (isLeader)
 			HandlePlayerDeath(killer);
 	}
+	CancelStrike();
 	LeaveTheFight();
 	gGameData->IncrementDeathCount(AsCombatant());
 }

@@ -7,6 +7,8 @@
 #include "game/flow/campaign/CheckpointNode.h"
 #include "game/screens/hud/OrderIconNode.h"
 #include "game/vehicles/roads/RoadMarkers.h"
+#include "game/vehicles/strikes/HeloNode.h"
+#include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/WeaponKinds.h"
 
 void RegisterGameNodeClasses()
@@ -17,6 +19,18 @@ void RegisterGameNodeClasses()
 	RegisterNodeClass<Spawner>("spawner");
 	RegisterNodeClass<OrderIconNode>("ordericon");
 	RegisterWeaponNodeClasses();
+
+	RegisterNodeClass<TargetNode>("target");
+	RegisterNodeClass<AircraftNode>("a10");
+	RegisterNodeClass<AircraftNode>("harrier");
+	RegisterNodeClass("cobra",
+	                  []() -> Node * {
+		                  return new HeloNode({2, 3, false});
+	                  });
+	RegisterNodeClass("ch_46",
+	                  []() -> Node * {
+		                  return new HeloNode({2, 1, true});
+	                  });
 
 	RegisterNodeClass<CoverNode>("cover");
 	RegisterNodeClass<InfoNode>("info");

@@ -14,6 +14,7 @@
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/Reticle.h"
 #include "game/tactics/TacticCode.h"
+#include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
@@ -122,6 +123,8 @@ ReticleContext Classify(Node *node, const SkinnedCharacterNode *player)
 		return doorway->IsLocked() ? CONTEXT_NONE : CONTEXT_DOORWAY;
 	if (const SkinnedCharacterNode *character = SkinnedCharacterNode::From(node))
 		return ClassifyCharacter(*character, player);
+	if (const auto *target = dynamic_cast<const TargetNode *>(node))
+		return player && target->IsOfferedTo(player->GetPos()) ? CONTEXT_STRIKE_TARGET : CONTEXT_NONE;
 	if (node->IsNodeOfType(NODECLASS_WEAPON))
 		return CONTEXT_WEAPON;
 	if (node->IsNodeOfType(NODECLASS_LADDER))
@@ -239,6 +242,8 @@ void HalvecsViewPort::SetReticleContext()
 	m_nContext = ReticleContextFromNode(GetCursorOverNode());
 	if (m_nContext == CONTEXT_NONE)
 		m_Pick.pNode = nullptr;
+	else if (m_nContext == CONTEXT_STRIKE_TARGET)
+		m_nTargetKind = static_cast<const TargetNode *>(GetCursorOverNode())->GetStrikeKinds();
 	m_pReticle->SetColour(GetColour(m_nContext));
 
 	m_nActionIcon = ICON_NONE;

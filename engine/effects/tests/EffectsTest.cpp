@@ -314,6 +314,6 @@ TEST_F(EffectsTest, EveryEffectOfTheDiscFindsWhatItNamesAndComesToAnEnd)
 		effect->Start(Translation({0, 0, 5}), &scene.GetScene());
 	}
 	EXPECT_TRUE(scene.RunUntil([] { return std::ranges::none_of(FindAll<EmitterNode>(), &Node::NeedRefresh); }, 60));
-	EXPECT_EQ(scene.GetScene().CountDecals(1), 2u) << "the two blasts have scorched the ground";
+	EXPECT_EQ(scene.GetScene().CountDecals(1), 3u) << "the three blasts have scorched the ground";
 	EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }

@@ -13,6 +13,7 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/vehicles/strikes/AirstrikeInfo.h"
 
 #include <cmath>
 
@@ -146,6 +147,8 @@ void Spawner::CheckSpawn()
 
 	if (SkinnedCharacterNode *waiting = GetCharacter(); waiting && !waiting->IsDead() && !waiting->IsVisible())
 		ShowCharacter(*waiting);
+	else if (m_pAirStrike)
+		LaunchAirStrike();
 	else
 		CreateSpawn(true);
 	m_bSpawned = true;
@@ -161,9 +164,25 @@ void Spawner::CreateSpawn(bool now)
 		return; // a new checkpoint has replaced him while his replacement was waited for
 	if (m_Spawn.nKind == SPAWN_CHARACTER)
 		CreateSpawnCharacter(now);
+	else if (m_Spawn.nKind == SPAWN_AIR_STRIKE || m_Spawn.nKind == SPAWN_OTHER_AIR_STRIKE)
+		CreateAirStrike(now);
 	m_bSpawned |= now && IsCheckpointCurrent();
 	if (m_nWarpSpawns > 0)
 		--m_nWarpSpawns;
+}
+
+void Spawner::CreateAirStrike(bool now)
+{
+	m_pAirStrike = std::make_unique<AirstrikeInfo>(nullptr);
+	m_pAirStrike->LoadScript(m_Spawn.sStrikeScript.c_str());
+	if (now)
+		LaunchAirStrike();
+}
+
+void Spawner::LaunchAirStrike()
+{
+	Disable();
+	std::exchange(m_pAirStrike, nullptr)->InitiateStrike(*this);
 }
 
 void Spawner::SpawnDied(Node *)

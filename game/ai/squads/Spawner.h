@@ -6,6 +6,7 @@
 
 #include <array>
 
+class AirstrikeInfo;
 class SkinnedCharacterNode;
 struct PlayerStats;
 
@@ -112,6 +113,8 @@ private:
 	void PostSpawn(float seconds) const;
 	void AddPathPoint();
 	void Warp();
+	void CreateAirStrike(bool now);
+	void LaunchAirStrike();
 
 	// SpawnerCharacter.cpp
 	bool IsOfSquad() const;
@@ -138,6 +141,8 @@ private:
 	Handle<SkinnedCharacterNode> m_pCharacter;
 	int32_t m_nProfile = -1; // the character manager's slot
 	Loadout m_Loadout;
+
+	std::unique_ptr<AirstrikeInfo> m_pAirStrike; // while it waits to be launched
 
 	SavedState m_nSavedState = SAVED_NOTHING; // by the last restart
 	SavedCharacter m_SavedCharacter;

@@ -234,6 +234,7 @@ void GameData::Restore(const SavedGame &game, bool fromMapStart)
 	m_bAfterActionSave = game.header.afterAction;
 	m_bRestoring = !m_bAfterActionSave;
 	m_bMapFailed = false;
+	SetAirstrikeCallInProgress(false); // a strike that comes back says so by itself
 	gSnapshot.tTaken = fromMapStart ? m_tSceneSnapshot : m_tCheckpointSnapshot;
 	if (snapshot)
 		RestoreObjects(*snapshot);

@@ -9,6 +9,7 @@
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/RadialMenu.h"
 #include "game/tactics/TacticSurrender.h"
+#include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
 

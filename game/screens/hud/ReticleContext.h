@@ -38,11 +38,3 @@ enum ActionIcon : int32_t
 	ICON_STACK_READY,
 	ICON_BREAK
 };
-
-// What strikes a target
-enum StrikeMeans : int32_t
-{
-	STRIKE_BY_HELICOPTER = 1,
-	STRIKE_BY_AIRCRAFT = 2,
-	STRIKE_BY_MORTAR = 4
-};

@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-class Strike;
+class StrikeInfo;
 
 // What strikes a target. They are bits, but the radial menu knows only targets with one.
 enum StrikeMeans : int32_t
@@ -21,14 +21,14 @@ class TargetNode : public BoneNode
 {
 public:
 	TargetNode();
-	~TargetNode() override;
-	void Init(const char *name, bool registerName) override;
+	~TargetNode() override; // ends its strike; what is in the air flies on
 
 	// What it offers. The script is read at the next refresh.
 	void SetStrike(int32_t kinds, std::string script);
 	int32_t GetStrikeKinds() const { return m_nKinds; } // StrikeMeans
 	bool IsAvailable() const { return m_bAvailable; }   // to the radial menu
 	void SetAvailable(bool available) { m_bAvailable = available; }
+	bool IsOfferedTo(KRVECTOR3 caller) const; // available, and not too close to him
 
 	// A strike. One that is not offered is ignored.
 	void RequestAirstrike();
@@ -49,7 +49,7 @@ public:
 private:
 	struct Call
 	{
-		std::unique_ptr<Strike> pStrike; // null until the script is read
+		std::unique_ptr<StrikeInfo> pStrike; // null until the script is read
 		bool bPending = false;
 		bool bBegun = false;
 	};
@@ -58,8 +58,9 @@ private:
 		float fValue, fMost, fLeast;
 	};
 
-	bool ReadScript();
-	void Request(Call &call);
+	bool ReadScript(); // false while it has to wait
+	void Request(Call &call, int32_t kinds);
+	static void RefreshCall(Call &call, KRAbsoluteTime now);
 	bool CallOff(Call &call);
 
 	std::string m_sScript;
