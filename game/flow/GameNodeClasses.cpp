@@ -6,6 +6,7 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/CheckpointNode.h"
 #include "game/screens/hud/OrderIconNode.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/roads/RoadMarkers.h"
 #include "game/vehicles/strikes/HeloNode.h"
 #include "game/vehicles/strikes/TargetNode.h"
@@ -19,6 +20,7 @@ void RegisterGameNodeClasses()
 	RegisterNodeClass<Spawner>("spawner");
 	RegisterNodeClass<OrderIconNode>("ordericon");
 	RegisterWeaponNodeClasses();
+	RegisterGroundVehicleClasses();
 
 	RegisterNodeClass<TargetNode>("target");
 	RegisterNodeClass<AircraftNode>("a10");

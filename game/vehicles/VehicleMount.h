@@ -64,6 +64,8 @@ struct VehicleMount
 	GunAxis yaw{40};   // relative to the stand; above 0 to the left
 	GunAxis pitch{15}; // above 0 downwards
 
+	bool bMayFire = false;
+
 	Handle<SkinnedCharacterNode> pGunner; // also one who is still on his way here
 	Handle<SkinnedMeshNode> pGunMount;    // none in a turret
 	Handle<WeaponNode> pGunWeapon;

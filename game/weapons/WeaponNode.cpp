@@ -10,6 +10,7 @@
 #include "engine/files/TextReader.h"
 #include "engine/foundation/KRMath.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/flow/HalvecsApp.h"
 #include "game/weapons/WeaponFamily.h"
 #include "platform/wii/VibrationSystem.h"
 
@@ -201,7 +202,8 @@ void WeaponNode::PlayWeaponSound(WeaponSound sound, bool loop)
 
 void WeaponNode::PlayVibration(RumbleKind kind, bool sustained)
 {
-	const int32_t controller = m_bAIHeld ? NO_SLOT : VibrationSystem::FindControllerSlot(GetOwner());
+	const Node *holder = GetCharacter() ? GetOwner() : gHalvecsApp->GetLocalPlayer(); // or he sits behind it
+	const int32_t controller = m_bAIHeld ? NO_SLOT : VibrationSystem::FindControllerSlot(holder);
 	if (controller == NO_SLOT)
 		return;
 	if (sustained)
