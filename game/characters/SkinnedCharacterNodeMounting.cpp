@@ -10,6 +10,7 @@
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/Team.h"
 #include "game/tactics/Tactic.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 
 namespace
@@ -96,8 +97,10 @@ void SkinnedCharacterNode::LeaveLadderAtItsEnds()
 
 // ---- Whatever carries him
 
-void SkinnedCharacterNode::DetachFrom(bool)
+void SkinnedCharacterNode::DetachFrom(bool placeAtExit)
 {
+	if (GroundVehicleNode *vehicle = GetMyVehicle())
+		LeaveVehicle(*vehicle, placeAtExit);
 	CharacterBody::DetachFrom();
 	SetLowerBodyVisible(true);
 }
@@ -116,6 +119,8 @@ void SkinnedCharacterNode::GiveOrderGoTo()
 			ExecuteCommand(COMMAND_SPEAK, "order_cantreach");
 		return;
 	}
+	if (GroundVehicleNode *vehicle = GroundVehicleNode::From(seen->pNode))
+		return OrderMateToGun(*vehicle, false);
 	ExecuteCommand(COMMAND_SPEAK, "order_go");
 	const auto *doorway = dynamic_cast<const DoorwayNode *>(seen->pNode);
 	team->OrderGoTo(seen->vPoint, doorway ? GetSceneBeyond(*doorway, GetPos()) : seen->pScene);

@@ -5,6 +5,7 @@
 #include "game/tactics/TacticFlee.h"
 #include "game/tactics/TacticFollowPath.h"
 #include "game/tactics/TacticGrenadeCover.h"
+#include "game/tactics/TacticMountedGun.h"
 #include "game/tactics/TacticRetreat.h"
 #include "game/tactics/TacticSniper.h"
 #include "game/tactics/TacticSurrender.h"
@@ -50,6 +51,8 @@ constexpr Kind KINDS[] = {
     {TACTIC_PATH_RANDOM, Make<TacticFollowPath, TACTIC_PATH_RANDOM>},
     {TACTIC_CHARGE, Make<TacticCharge>},
     {TACTIC_CIVILIAN, Make<TacticCivilian>},
+    {TACTIC_ENGAGE_FIXED, Make<TacticEngageFixed>},
+    {TACTIC_FIND, Make<TacticFind>},
     {TACTIC_FLEE, Make<TacticFlee>},
     {TACTIC_GRENADE_COVER, Make<TacticGrenadeCover>},
     {TACTIC_RETREAT, Make<TacticRetreat>},

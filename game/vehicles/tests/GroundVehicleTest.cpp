@@ -1,0 +1,404 @@
+#include "game/vehicles/GroundVehicleNode.h"
+
+#include "engine/collision/Collision.h"
+#include "engine/files/TextReader.h"
+#include "engine/foundation/Complaint.h"
+#include "engine/mesh/SkinnedMultiMesh.h"
+#include "game/ai/places/PathManager.h"
+#include "game/ai/squads/Spawner.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/weapons/WeaponNode.h"
+#include "platform/console/console.h"
+#include "tests/BattleScene.h"
+#include "tests/Damage.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr const char *VEHICLE_CLASSES[] = {"aav", "bmp", "brdm", "humvee", "lav", "m1", "m2_nest", "technical"};
+
+struct WayPoint
+{
+	KRVECTOR3 position;
+	uint32_t action = PathBranch::NO_ACTION;
+	float wait = 0;
+	uint32_t mode = 0;
+};
+
+class MotorPool : public BattleScene
+{
+public:
+	using BattleScene::BattleScene;
+
+	GroundVehicleNode &Park(const char *kind, KRVECTOR3 position = {}, const char *name = "car")
+	{
+		GroundVehicleNode &vehicle = *GroundVehicleNode::From(&AddFromScript(kind, name, position));
+		vehicle.FinishCreate();
+		return vehicle;
+	}
+
+	// At the first point, facing +X
+	GroundVehicleNode &ParkOnPath(const char *kind, const std::vector<WayPoint> &points)
+	{
+		std::vector<int32_t> indices;
+		for (const WayPoint &point : points)
+		{
+			indices.push_back(gPathManager->AddPoint(point.position, &GetScene(), false, false));
+			if (indices.size() > 1)
+				gPathManager->LinkPathPoints(indices[indices.size() - 2], indices.back());
+		}
+		for (size_t i = 0; i < points.size(); ++i)
+			for (uint32_t branch = 0; PathBranch *link = gPathManager->GetPathBranch(indices[i], branch); ++branch)
+				if (link->target != NO_POINT)
+					*link = {link->target, link->flags, points[i].wait, points[i].action, points[i].mode};
+
+		GroundVehicleNode &vehicle = Park(kind, points[0].position);
+		vehicle.SetSpawner(Add<Spawner>("spawncar"), SPAWN_HUMVEE, indices[0]);
+		return vehicle;
+	}
+};
+
+void Hit(GroundVehicleNode &vehicle, float amount, uint32_t kind = DAMAGE_GRENADE)
+{
+	vehicle.TakeDamage(amount, kind, vehicle.GetPos(), nullptr, -1, false);
+}
+
+template <class Work>
+int64_t CountLogLines(Work work)
+{
+	ForgetComplaints();
+	testing::internal::CaptureStderr();
+	work();
+	const std::string log = testing::internal::GetCapturedStderr();
+	return std::ranges::count(log, '\n');
+}
+
+float GetSpeed(const GroundVehicleNode &vehicle)
+{
+	return Length(Flat(vehicle.GetVehicleWorldVelocity()));
+}
+
+// Of the lowest point of a wheel, above whatever lies below it
+float GetClearance(GroundVehicleNode &vehicle, const char *wheel, float radius)
+{
+	const KRVECTOR3 hub = vehicle.GetBoneWorldMat(vehicle.FindBoneIDByName(wheel)).GetPos();
+	EXPECT_TRUE(gEnvironment->SphereIntersectsTerrain(vehicle.GetScene(), hub, {0, 0, -200}, 1, SWEEP_COLLIDEABLE));
+	return hub.z - radius - gCollisionData.point.z;
+}
+} // namespace
+
+// ---- Data
+
+TEST(GroundVehicle, EveryKindLoadsAimsFiresAndBurnsWithoutAComplaintSlow)
+{
+	for (const char *kind : VEHICLE_CLASSES)
+	{
+		SCOPED_TRACE(kind);
+		MotorPool scene;
+		SkinnedCharacterNode &player = scene.AddPlayer({-300, 0, 0});
+		const int64_t lines = CountLogLines(
+		    [&]
+		    {
+			    GroundVehicleNode &vehicle = scene.Park(kind, {0, 0, 10});
+			    EXPECT_EQ(vehicle.GetClassName(), kind);
+			    EXPECT_NEAR(vehicle.GetPos().z, 0, 0.1f);
+			    ASSERT_TRUE(vehicle.IsUsable());
+			    player.TakeControlOfGroundVehicle("car", -1);
+			    vehicle.InputYaw(0, 20);
+			    vehicle.InputPitch(0, -10);
+			    scene.Run(0.7f);
+			    EXPECT_NEAR(GetYaw(vehicle.GetAimVector(0)), 20, 0.5f);
+			    EXPECT_NEAR(vehicle.GetGunYaw(0), 20, 0.5f);
+			    EXPECT_NEAR(vehicle.GetGunPitch(0), -10, 0.5f);
+
+			    const int32_t health = vehicle.GetHealth();
+			    vehicle.PullTrigger(0);
+			    EXPECT_TRUE(vehicle.IsFiring(0));
+			    scene.Run(0.2f);
+			    EXPECT_EQ(vehicle.GetHealth(), health);
+			    EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
+
+			    player.DetachFrom();
+			    EXPECT_FALSE(vehicle.IsFiring(0));
+			    player.BeAGod(true);
+			    const OBBTree *whole = vehicle.GetOBBTree();
+			    scene.Command("car.die()");
+			    scene.Run(0.1f);
+			    EXPECT_NE(vehicle.GetOBBTree(), whole);
+			    EXPECT_FALSE(vehicle.IsUsable());
+		    });
+		EXPECT_EQ(lines, 0);
+	}
+}
+
+TEST(GroundVehicle, BadDataCostsOneLine)
+{
+	const std::string gun = "[mount]\ngunmounttype turret\nweaponnode mountedm2\n";
+	const struct
+	{
+		const char *what;
+		std::string file;
+		int32_t seat;
+		bool isSeated;
+	} CASES[] = {
+	    {"a surplus mount", gun + gun + gun + gun, 2, true},
+	    {"an unknown seat", gun, 7, false},
+	    {"a missing weapon", gun + "[mount]\ngunmounttype turret\nweaponnode nothing\n", 0, true},
+	    {"a weapon that is none", gun + "[mount]\ngunmounttype turret\nweaponnode crate\n", 0, true},
+	    {"a missing stand", "[mount]\ngunmountnode nothing\nweaponnode mountedm2\ncharbone 1 seat\n", 0, true},
+	    {"a cut file", gun + "[specs]\nturretminpitch -9 -9", 0, true},
+	};
+	for (const auto &bad : CASES)
+	{
+		SCOPED_TRACE(bad.what);
+		MotorPool scene;
+		scene.PutAsset("gnd", "Humvee", bad.file);
+		SkinnedCharacterNode &player = scene.AddPlayer({-300, 0, 0});
+		const auto drive = [&]
+		{
+			GroundVehicleNode &vehicle = scene.Park("humvee");
+			EXPECT_EQ(vehicle.TakeControl(&player, bad.seat), bad.isSeated ? bad.seat : GroundVehicleNode::NO_SEAT);
+			for (const int32_t seat : {-1, 0, 1, 3})
+				vehicle.PullTrigger(seat);
+			scene.Run(0.2f);
+			EXPECT_EQ(vehicle.GetCamAttachPoint(3), vehicle.GetPos());
+		};
+		EXPECT_EQ(CountLogLines(drive), 1);
+	}
+}
+
+TEST(GroundVehicle, ItsFileSurvivesDamage)
+{
+	TestScene scene;
+	ExpectSurvivesDamage("[specs]\nmaxspeed 10\nmass 9\nradius left_rear 9\nspringconst left_rear 60\nwheelbase 90\n"
+	                     "rearlink left_rear left_front\n[mount]\ncharbone 1 seat\n[sound]\nidlesound v_car_idle\n",
+	                     [&](const std::string &bytes)
+	                     {
+		                     TextReader text("damaged.gnd", bytes);
+		                     VehicleFile file;
+		                     file.Read(text);
+		                     file.dynamics.SetGear(GEAR_FORWARD);
+		                     file.dynamics.m_Controls = {0.8f, 0, 1};
+		                     for (int step = 0; step < 5; ++step)
+			                     file.dynamics.Process(&scene.GetScene(), VehicleDynamics::LONGEST_STEP);
+		                     const KRVECTOR3 position = file.dynamics.GetPosition();
+		                     EXPECT_FALSE(Vec3NAN(&position));
+	                     });
+}
+
+// ---- Harm
+
+TEST(GroundVehicle, ArmourIsTakenOffEveryHit)
+{
+	MotorPool scene;
+	scene.PutAsset("gnd", "Humvee", "[specs]\nhealth 100\narmor 50\n");
+	GroundVehicleNode &vehicle = scene.Park("humvee");
+	const struct
+	{
+		const char *script;
+		float amount;
+		int32_t health;
+	} HITS[] = {{"", 50, 100},          {"", 50.5f, 100}, {"", 60, 90}, {"car.vgod(1)", 1000, 90},
+	            {"car.vgod()", 140, 0}, {"", 140, 0}};
+	for (const auto &hit : HITS)
+	{
+		scene.Command(hit.script);
+		Hit(vehicle, hit.amount);
+		EXPECT_EQ(vehicle.GetHealth(), hit.health) << hit.amount;
+	}
+}
+
+TEST(GroundVehicle, ItsBlastFadesWithTheDistanceFromTheHull)
+{
+	constexpr float SIDE = 43.2f; // of its box
+	for (const uint32_t kind : {DAMAGE_GRENADE, DAMAGE_ROCKET})
+	{
+		MotorPool scene;
+		GroundVehicleNode &vehicle = scene.Park("humvee");
+		const auto harm = [&](const char *name, float side, float distance, float expected)
+		{
+			SkinnedCharacterNode &man = scene.AddEnemy(name, {0, side * (SIDE + distance), 0});
+			return std::pair{&man, kind == DAMAGE_ROCKET ? 0 : expected};
+		};
+		const auto men = {harm("near", 1, 90, 100), harm("middle", -1, 200, 50), harm("far", 1, 300, 0)};
+		Hit(vehicle, 5000, kind);
+		for (const auto &[man, expected] : men)
+			EXPECT_NEAR(FULL_HEALTH - std::max(man->GetHealth(), 0), expected, expected / 10) // by chance
+			    << man->GetName();
+	}
+}
+
+TEST(GroundVehicle, AWreckKillsItsCrewAndIsCountedOnce)
+{
+	MotorPool scene;
+	GroundVehicleNode &vehicle = scene.Park("technical");
+	SkinnedCharacterNode &gunner = scene.AddFighter("gunner", {-200, 0, 0}, 0, TACTIC_GUARD);
+	ASSERT_TRUE(scene.RunUntil([&] { return vehicle.IsManned(); }, 5));
+
+	for (int hit = 0; hit < 2; ++hit)
+	{
+		Hit(vehicle, 5000, DAMAGE_ROCKET);
+		scene.Run(0.1f);
+	}
+	EXPECT_TRUE(gunner.IsDead());
+	EXPECT_FALSE(gunner.IsInVehicle());
+	EXPECT_FALSE(vehicle.HasGunner());
+	EXPECT_EQ(FindHandler<Node>("car_gunmount0"), nullptr);
+	EXPECT_EQ(gGameData->GetLevelCounts().enemyVehicles, 1);
+	EXPECT_EQ(gGameData->GetLevelCounts().enemyVehiclesDestroyed, 1);
+}
+
+TEST(GroundVehicle, WithoutFriendlyFireOurBulletsHurtOnlyTheEnemys)
+{
+	for (const auto &[kind, isHurt] : {std::pair{"brdm", true}, {"aav", false}})
+	{
+		MotorPool scene;
+		scene.PutAsset("gnd", isHurt ? "BRDM" : "AAV", "[specs]\nhealth 5000\n");
+		GroundVehicleNode &vehicle = scene.Park(kind, {250, 0, 0});
+		SkinnedCharacterNode &player = scene.AddPlayer();
+		scene.Command("game.friendlyfire(0)");
+		scene.Arm(player, "rifle_m16");
+		scene.Run(1.5f);
+		scene.Hold(player, COMMAND_ATTACK, 0.3f);
+		scene.Run(0.2f);
+		EXPECT_EQ(vehicle.GetHealth() < 5000, isHurt) << kind;
+	}
+}
+
+// ---- Guns
+
+TEST(GroundVehicle, ATurretTakesOverWhereTheGunOnItStops)
+{
+	MotorPool scene;
+	scene.PutAsset("gnd", "M1",
+	               "[specs]\nturretminpitch -9 -9 -9 -9 -9 -9 -9 -4 -2 -2 -2 -4 -9 -9 -9 -9 -9 -9\n"
+	               "[mount]\ngunmounttype tank\ngunmountnode gunmount_ring\nweaponnode mountedm2\nturretbone turret\n"
+	               "[mount]\ngunmounttype turret\nweaponnode m1_cannon\n");
+	GroundVehicleNode &tank = scene.Park("m1");
+	SkinnedCharacterNode &player = scene.AddPlayer({-300, 0, 0});
+	player.TakeControlOfGroundVehicle("car", 0);
+	tank.InputYaw(0, 55);
+	scene.Run(1);
+	EXPECT_FLOAT_EQ(tank.GetMount(0)->yaw.fAngle, 40);
+	EXPECT_NEAR(tank.GetGunYaw(0), 55, 0.01f);
+
+	tank.MountPosition(player, 1);
+	ASSERT_EQ(tank.FindSeatOf(player), 1);
+	EXPECT_EQ(player.GetMyMount(), tank.GetMount(1));
+	tank.InputPitch(1, 30);
+	scene.Run(0.5f);
+	EXPECT_NEAR(tank.GetMount(1)->pitch.fAngle, 9, 0.01f);
+	scene.Command("car.turo(-180)"); // over the engine deck
+	scene.Run(5);
+	EXPECT_NEAR(tank.GetMount(1)->pitch.fAngle, 2, 0.01f);
+}
+
+// ---- Driving
+
+TEST(GroundVehicle, DrivesRoundABendOverAKerbAndWaitsAlikeAtAnyFrameRate)
+{
+	constexpr float RADIUS = 18.4f, KERB = 5;
+	std::vector<KRVECTOR3> traces[2];
+	for (const bool slow : {false, true})
+	{
+		MotorPool scene;
+		scene.AddWall({300, -200, -10}, {420, 200, KERB});
+		GroundVehicleNode &car = scene.ParkOnPath(
+		    "humvee", {{{}}, {{800, 0, 0}}, {.position = {800, 700, 0}, .wait = 2, .mode = 5}, {{800, 1100, 0}}});
+		car.SetUnmannedHalvecVehicle();
+		EXPECT_FALSE(car.IsUsable());
+
+		float standing = 0, lowest = 0, highest = 0, fastestAfterWait = 0;
+		for (int tenth = 0; tenth < 150; ++tenth)
+		{
+			for (int frame = 0; frame < (slow ? 3 : 6); ++frame)
+			{
+				ConsoleClock::Advance(!slow ? 0 : frame == 0 ? 16 : 17);
+				scene.Step();
+			}
+			traces[slow].push_back(car.GetPos());
+			for (const char *wheel : {"l_front", "r_rear"})
+				lowest = std::min(lowest, GetClearance(car, wheel, RADIUS));
+			highest = std::max(highest, car.GetPos().z);
+			standing += tenth > 0 && GetSpeed(car) == 0 && !car.GetPathState().bEnded ? 0.1f : 0;
+			fastestAfterWait = standing > 0 ? std::max(fastestAfterWait, GetSpeed(car)) : 0;
+		}
+		EXPECT_GT(lowest, -1);
+		EXPECT_NEAR(highest, KERB / 2 + 1, 2.5f);
+		EXPECT_NEAR(standing, 1.5f, 0.2f); // the rest of the wait is braking
+		EXPECT_NEAR(fastestAfterWait, 16 * 17.886f / 2, 0.1f);
+		EXPECT_LT(Distance(car.GetPos(), {800, 1100, 0}), 50);
+		EXPECT_EQ(GetSpeed(car), 0);
+	}
+	for (size_t tenth = 0; tenth < traces[0].size(); ++tenth)
+		ASSERT_LT(Distance(traces[0][tenth], traces[1][tenth]), 8) << tenth;
+}
+
+TEST(GroundVehicle, ThePathsLastPointSaysWhatBecomesOfIt)
+{
+	{
+		MotorPool scene;
+		GroundVehicleNode &car = scene.ParkOnPath("bmp", {{{}, FourCC("vbac")}, {{500, 60, 0}, FourCC("vbac")}});
+		car.SetUnmannedHalvecVehicle();
+		for (const float end : {500, 0, 500}) // to and fro, without turning round
+		{
+			ASSERT_TRUE(scene.RunUntil([&] { return std::abs(car.GetPos().x - end) < 50; }, 8)) << end;
+			EXPECT_GT(car.GetTransform().GetRow(0).x, 0.9f);
+		}
+	}
+	{
+		MotorPool scene; // too close beside it to be reached
+		GroundVehicleNode &car = scene.ParkOnPath("m1", {{{}}, {{60, 130, 0}, FourCC("vwar")}});
+		car.SetUnmannedHalvecVehicle();
+		const Handle<Node> parts[] = {&car, car.GetDriver(), car.GetGunWeapon(1)};
+		EXPECT_TRUE(scene.RunUntil([&] { return !parts[0] && !parts[1] && !parts[2]; }, 8));
+	}
+}
+
+TEST(GroundVehicle, GoesOnFromWhereACheckpointFoundIt)
+{
+	MotorPool scene;
+	GroundVehicleNode &first = scene.ParkOnPath("lav", {{{}}, {{300, 0, 0}}, {{600, 0, 0}, FourCC("vbac")}});
+	first.SetUnmannedHalvecVehicle();
+	ASSERT_TRUE(scene.RunUntil([&] { return first.GetVehicleWorldVelocity().x < -20; }, 10));
+	const GroundVehicleNode::PathState state = first.GetPathState();
+	const KRMATRIX place = first.GetTransform();
+	delete &first;
+
+	GroundVehicleNode &second = scene.Park("lav");
+	second.SetUnmannedHalvecVehicle();
+	second.SetTransform(place);
+	second.SetPathState(state);
+	second.UpdateVehicleData();
+	ASSERT_TRUE(scene.RunUntil([&] { return second.GetPathState().bEnded; }, 10));
+	EXPECT_LT(Length(second.GetPos()), 50);
+	EXPECT_GT(second.GetTransform().GetRow(0).x, 0.9f);
+}
+
+TEST(GroundVehicle, DrivesIntoTheNextScene)
+{
+	MotorPool scene;
+	KRSceneContainer &beyond = scene.AddScene("beyond", {4000, -500, 0}, {6000, 500, 500});
+	scene.AddDoorway(scene.GetScene(), beyond, {4000, -200, 20}, {4000, 200, 300}); // its origin passes below
+	GroundVehicleNode &car = scene.ParkOnPath("humvee", {{{3600, 0, 0}}, {{4500, 0, 0}}});
+	car.SetUnmannedHalvecVehicle();
+	ASSERT_TRUE(scene.RunUntil([&] { return car.GetPathState().bEnded; }, 10));
+	EXPECT_EQ(car.GetScene(), &beyond);
+	EXPECT_EQ(car.GetDriver()->GetScene(), &beyond);
+	EXPECT_NEAR(car.GetPos().z, 0, 1);
+}
+
+TEST(GroundVehicle, TellsWalkersTheWayRoundIt)
+{
+	MotorPool scene;
+	const GroundVehicleNode &car = scene.Park("humvee"); // with the margin 112 by 55.2 to each side
+	KRVECTOR3 point = {90, 10, 30}, corner;
+	ASSERT_TRUE(car.PushPointOutsidePathingBox(&point));
+	EXPECT_LT(Distance(point, {114, 10, 30}), 0.01f);
+	EXPECT_FALSE(car.PushPointOutsidePathingBox(&point));
+
+	EXPECT_FALSE(car.SegmentIntersectsPathingBox({-300, 60, 0}, {300, 60, 0}, nullptr));
+	ASSERT_TRUE(car.SegmentIntersectsPathingBox({-300, 0, 0}, {300, 30, 0}, &corner));
+	EXPECT_NEAR(Distance(corner, {-112, 55.2f, 0}), 5, 0.01f);
+}
