@@ -31,6 +31,18 @@ Wave Explosion()
 	return Fade(Drive(blast, 0.8f), 0, 0.6f);
 }
 
+// Deeper and longer, and the hills throw it back.
+Wave HeavyExplosion()
+{
+	Wave blast = Explosion();
+	Add(blast, Drive(Puff(4, 24, 200), 6), 0.03f, 0.6f);
+	Add(blast, Shape(Tone(2, [](float t) { return 28 + 44 * Fall(t, 0.9f); }), Falling(2)), 0, 0.6f);
+	const Wave answer = LowPass(blast, 500);
+	Add(blast, answer, 0.55f, 0.25f);
+	Add(blast, answer, 1.3f, 0.12f);
+	return Fade(Drive(blast, 0.8f), 0, 1.2f);
+}
+
 // ---- Shots
 
 // A piece of metal that strikes another, so many seconds into a sound.
@@ -236,4 +248,5 @@ void AddWeapons(SoundBank &bank)
 	bank.Add({.name = "w_mortar_incoming", .nearRange = 40, .farRange = 300}, IncomingShell(), 0.4f);
 	bank.Add({.name = "w_cannon_hit", .nearRange = 8, .farRange = 300}, FarReport({"", 1.6f, 1, 0, false, {}}), 0.7f);
 	bank.Add({.name = "w_frag_explode", .nearRange = 15, .farRange = 1000}, Explosion(), 0.95f);
+	bank.Add({.name = "w_strike_explode", .nearRange = 35, .farRange = 1000}, HeavyExplosion(), 0.8f);
 }

@@ -227,18 +227,18 @@ TEST_F(Strike, MissilesFlyOnWhenTheirAircraftHasLeft)
 TEST_F(Strike, AJetBanksThroughItsTurnAndComesAroundWhileItHasRounds)
 {
 	const AircraftNode &jet = Launch("assettype a10\nstartrot 90\nstartdist 3000\naltitude 600\n"
-	                                 "[attackrun]\nweapon a10_gun 1\nattackduration rounds 100\n"
+	                                 "[attackrun]\nweapon minigun 1\nattackduration rounds 500\n"
 	                                 "stage inbound\nvelocity 400\nendstage\n"
 	                                 "stage attack\nwaitdistance 2900\nendstage\n"
 	                                 "stage fire\nfire\nendstage\n"
 	                                 "stage comearound\nwaitdistance 2000 GT\nvectortotarget 1\nendstage\n");
 	EXPECT_STREQ(jet.GetName(), "a10_0");
 	EXPECT_LT(Distance(jet.GetPos(), MARK + KRVECTOR3{0, 3000, 600}), 20);
-	const Handle<WeaponNode> gun = FindHandler<WeaponNode>("a10_0_a10_gun");
+	const Handle<WeaponNode> gun = FindHandler<WeaponNode>("a10_0_minigun");
 	ASSERT_TRUE(gun);
 
 	ASSERT_TRUE(RunUntil([&] { return jet.GetPos().y < -2000; }, 20));
-	EXPECT_NEAR(gun.Get()->GetRoundsInClip(), 100, 1);
+	EXPECT_NEAR(gun.Get()->GetRoundsInClip(), 500, 2);
 	Run(2.5f);
 	EXPECT_GT(jet.GetTransform().GetRow(0).x, 0.9f) << "to the left";
 	EXPECT_NEAR(jet.GetTransform().GetRow(1).z, -std::sin(Radians(60)), 0.01f) << "with that wing down";
