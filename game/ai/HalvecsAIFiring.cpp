@@ -37,17 +37,6 @@ bool IsOfClass(const WeaponNode *weapon, NodeClassMask kind)
 	return weapon && weapon->IsNodeOfType(kind);
 }
 
-bool HasSpareRounds(const SkinnedCharacterNode &character, const WeaponNode &weapon)
-{
-	const SpareAmmunition &spare = character.GetAmmunition();
-	return spare.m_bUnlimitedAmmo || spare.Get(weapon.GetAmmoType()) > 0;
-}
-
-bool HasRoundsFor(const SkinnedCharacterNode &character, const WeaponNode *weapon)
-{
-	return weapon && (weapon->HasAmmo() || HasSpareRounds(character, *weapon));
-}
-
 // What he could do to somebody with that weapon in hand, or none.
 float GetDanger(const SkinnedCharacterNode &enemy, const SkinnedCharacterNode &me)
 {
@@ -197,12 +186,12 @@ void HalvecsAI::ChooseAimWeapon()
 		me.ExecuteCommand(equip);
 	};
 
-	if (HasRoundsFor(me, rifle))
+	if (me.HasRoundsFor(rifle))
 	{
 		if (held != rifle)
 			change(COMMAND_EQUIP_RIFLE, false);
 	}
-	else if (HasRoundsFor(me, pistol))
+	else if (me.HasRoundsFor(pistol))
 	{
 		if (held != pistol)
 			change(COMMAND_EQUIP_ALT_RIFLE, true);
@@ -277,7 +266,7 @@ void HalvecsAI::ReloadCurrentWeaponIfNeeded(KRAbsoluteTime now, bool early)
 		return;
 
 	std::optional<KRAbsoluteTime> &due = m_Gunnery.m_tReloadAt;
-	if (!HasSpareRounds(me, *weapon))
+	if (!me.HasSpareRounds())
 	{
 		if (weapon->HasAmmo())
 			return; // half a magazine is still worth firing

@@ -335,6 +335,9 @@ public:
 	void PartialReload(); // its "partialreload": one shell
 	const SpareAmmunition &GetAmmunition() const { return m_Ammunition; }
 	SpareAmmunition &GetAmmunition() { return m_Ammunition; }
+	bool HasSpareRounds() const { return HasSpareRoundsFor(GetEquippedWeapon()); }
+	bool HasSpareRoundsFor(const WeaponNode *weapon) const; // in its present mode; false for null
+	bool HasRoundsFor(const WeaponNode *weapon) const;      // in it, or spare
 	bool HasAmmo() const; // any spare round
 	bool HasFragGrenades() const { return CountGrenades(SLOT_FRAG) > 0; }
 	bool HasSmokeGrenades() const { return CountGrenades(SLOT_SMOKE) > 0; }
@@ -559,8 +562,7 @@ private:
 	float RecoverAccuracy(float seconds) const;
 
 	// SkinnedCharacterNodeReloading.cpp
-	bool HasSpareRounds() const; // for the equipped weapon, as the next
-	bool NeedsReload() const;
+	bool NeedsReload() const; // the equipped weapon
 	void ReloadIfEmpty();
 	void LoadRounds(WeaponNode &weapon, int32_t most);
 	void LoadGrenade(WeaponNode &grenade);

@@ -49,10 +49,14 @@ int32_t SpareAmmunition::Take(int32_t type, int32_t wanted)
 
 // ---- Reloading
 
-bool SkinnedCharacterNode::HasSpareRounds() const
+bool SkinnedCharacterNode::HasSpareRoundsFor(const WeaponNode *weapon) const
 {
-	const WeaponNode *weapon = GetEquippedWeapon();
 	return weapon && m_Ammunition.Get(weapon->GetAmmoType()) > 0;
+}
+
+bool SkinnedCharacterNode::HasRoundsFor(const WeaponNode *weapon) const
+{
+	return (weapon && weapon->HasAmmo()) || HasSpareRoundsFor(weapon);
 }
 
 bool SkinnedCharacterNode::NeedsReload() const

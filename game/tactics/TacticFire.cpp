@@ -109,7 +109,7 @@ void Tactic::ReloadIfNeededAndNoTarget(KRAbsoluteTime)
 		return;
 	const WeaponNode &weapon = *m_Character.GetEquippedWeapon();
 	if (weapon.GetRoundsInClip() >= gAmmoManager->GetAmmoTypeData(weapon.GetAmmoType()).nClipSize / 3 ||
-	    m_Character.GetAmmunition().Get(weapon.GetAmmoType()) <= 0 || GetSurity() >= WORTH_A_LOOK)
+	    !m_Character.HasSpareRounds() || GetSurity() >= WORTH_A_LOOK)
 		return;
 	PopIntoCover();
 	Do(COMMAND_RELOAD);

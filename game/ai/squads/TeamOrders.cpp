@@ -93,11 +93,6 @@ private:
 	uint32_t m_nExcuses = 0;
 };
 
-bool HasRounds(const SkinnedCharacterNode &mate, const WeaponNode *weapon)
-{
-	return weapon && (weapon->HasAmmo() || mate.GetAmmunition().Get(weapon->GetAmmoType()) > 0);
-}
-
 OrderAnswer MakeFollow(HalvecsAI &brain, bool follow)
 {
 	const OrderAnswer answer = brain.OrderToggleFollowing();
@@ -218,7 +213,7 @@ void Team::OrderSuppressCover(KRVECTOR3 position, KRSceneContainer *scene, bool 
 	{
 		HalvecsAI &brain = *mate->GetAI();
 		const WeaponNode *held = mate->GetEquippedWeapon();
-		if (HasRounds(*mate, !held && mate->IsInVehicle() ? mate->GetPrimaryWeapon() : held))
+		if (mate->HasRoundsFor(!held && mate->IsInVehicle() ? mate->GetPrimaryWeapon() : held))
 			round.Hear(*mate, cover ? brain.OrderCover(position, scene) : brain.OrderSuppress(position, scene));
 		else
 			round.Excuse(*mate, "order_cantammo");
@@ -230,7 +225,7 @@ void Team::OrderTarget(Node *target)
 {
 	OrderRound round(*this);
 	for (SkinnedCharacterNode *mate : round.GetMates())
-		if (HasRounds(*mate, mate->GetEquippedWeapon()))
+		if (mate->HasRoundsFor(mate->GetEquippedWeapon()))
 			round.Hear(*mate, mate->GetAI()->OrderTarget(target));
 		else
 			round.Excuse(*mate, "order_cantammo");

@@ -63,7 +63,7 @@ void TacticSuppress::Refresh(KRAbsoluteTime now)
 // False when he cannot do it.
 bool TacticSuppress::BeginTask()
 {
-	m_Task = {.vPlace = m_AI.GetOrderPos(), .bHadSpareRounds = HasSpareRounds()};
+	m_Task = {.vPlace = m_AI.GetOrderPos(), .bHadSpareRounds = m_Character.HasSpareRounds()};
 	m_AI.ReleaseTrigger();
 	m_Task.bCanSee = CheckSeeOrderPosition();
 	if (m_Task.bCanSee || m_bMayMove)
@@ -181,12 +181,6 @@ void TacticSuppress::Watch(KRAbsoluteTime now)
 	AttackIfPossible(now);
 }
 
-bool TacticSuppress::HasSpareRounds() const
-{
-	const WeaponNode *weapon = m_Character.GetEquippedWeapon();
-	return !weapon || m_Character.GetAmmunition().Get(weapon->GetMode(0).nAmmoType) > 0;
-}
-
 bool TacticSuppress::HasFreeTarget() const
 {
 	return m_AI.GetAimCharacter() && !m_AI.GetAimCharacter()->GetAnimState().IsRestrained();
@@ -220,7 +214,7 @@ void TacticSuppress::FireAtPlace()
 	WeaponNode *weapon = m_Character.GetEquippedWeapon();
 	if (!weapon)
 		return;
-	if (m_Task.bHadSpareRounds && !HasSpareRounds())
+	if (m_Task.bHadSpareRounds && !m_Character.HasSpareRounds())
 		return m_AI.ChangeOrders(ORDER_SUPPRESS, ORDER_COVER);
 	if (!m_Task.bHadSpareRounds && weapon->GetRoundsInClip() == 0)
 		return m_AI.ChooseAimWeapon();

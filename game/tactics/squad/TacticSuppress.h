@@ -37,7 +37,6 @@ private:
 	void GetView();
 	CoverPoint *FindBestCoverPoint() const;
 	void Watch(KRAbsoluteTime now);
-	bool HasSpareRounds() const;
 	bool HasFreeTarget() const;
 	void FireAtPlace();
 
