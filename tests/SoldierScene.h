@@ -19,8 +19,8 @@ public:
 	using TestScene::TestScene;
 
 	// From "profile_" and the name. The heading is in degrees from +X towards +Y.
-	SkinnedCharacterNode &AddCharacter(const char *profile, const char *name, int32_t team, KRVECTOR3 feet = {},
-	                                   float heading = 0, KRSceneContainer *scene = nullptr);
+	static SkinnedCharacterNode &AddCharacter(const char *profile, const char *name, int32_t team, KRVECTOR3 feet = {},
+	                                          float heading = 0, KRSceneContainer *scene = nullptr);
 	SkinnedCharacterNode &AddEnemy(const char *name, KRVECTOR3 feet = {}, float heading = 0)
 	{
 		return AddCharacter("rifleman", name, ENEMY_TEAM, feet, heading);

@@ -172,8 +172,7 @@ void SkinnedCharacterNode::GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacke
 		HandleDeath(attacker);
 	else if (IsInPlayerTeam())
 		gGameData->GetPlatoon().SetCriticalHalvecByID(GetTeamMember());
-	// A mate whom no second player has taken yet stays on offer while he may be healed.
-	if (gHalvecsApp->IsActiveSquadmate(this) || (IsDead() && gHalvecsApp->GetActiveSquadmate() == this))
+	if (gHalvecsApp->GetActiveSquadmate() == this)
 		gHalvecsApp->SquadmateDown();
 
 	LetGo();

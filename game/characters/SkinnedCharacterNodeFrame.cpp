@@ -121,6 +121,10 @@ void SkinnedCharacterNode::SetMover(bool mover)
 // The second player's man is taken out of the world, and shoots from where the first player is.
 void SkinnedCharacterNode::RideWithPlayer()
 {
+	// One who comes after the second player has joined is handed over only now: as a player he would have been given
+	// the view and the first player's hands.
+	if (!IsPlayer())
+		gHalvecsApp->SecondaryJoin(true);
 	if (HalvecsAI *brain = GetAI())
 		brain->Deactivate();
 	UnregisterPhysics();

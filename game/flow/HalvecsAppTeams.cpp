@@ -110,8 +110,6 @@ Team *HalvecsApp::AddTeamMember(int32_t team, int32_t wantedSlot, SkinnedCharact
 	{
 		m_pActiveSquadmate = character;
 		OfferSquadmate(true);
-		if (gWiimoteDevice->m_bSecondJoined)
-			SecondaryJoin(true);
 	}
 	return *slot == Team::NO_SLOT ? nullptr : joined;
 }

@@ -10,9 +10,10 @@
 
 // What is asked of one member of a team, and how he is made to speak.
 
+// The second player's man keeps his brain, but it does not think.
 inline bool CanTakeOrders(const SkinnedCharacterNode &member)
 {
-	return member.GetAI() && member.IsConscious();
+	return member.GetAI() && !member.IsPlayer() && member.IsConscious();
 }
 
 inline uint32_t GetTacticOf(const SkinnedCharacterNode &member)

@@ -173,12 +173,15 @@ TEST_F(SquadInTheYard, ACivilianWhoIsPutBackByARestartIsCountedOnce)
 	EXPECT_EQ(gGameData->GetLevelCounts().civiliansSpawned, 1u);
 }
 
-TEST_F(SquadInTheYard, ADeadMateIsNotOfferedToASecondPlayer)
+TEST_F(SquadInTheYard, AMateWhoIsDownOrDeadIsNotOfferedToASecondPlayer)
 {
-	Yard game;
-	ASSERT_EQ(game.app.GetActiveSquadmate(), &Member(3));
-	Member(3).SetHealthLevel(DEAD_HEALTH);
-	EXPECT_EQ(game.app.GetActiveSquadmate(), nullptr);
+	for (const int32_t health : {DEAD_HEALTH / 2, DEAD_HEALTH})
+	{
+		Yard game;
+		ASSERT_EQ(game.app.GetActiveSquadmate(), &Member(3));
+		Member(3).SetHealthLevel(health);
+		EXPECT_EQ(game.app.GetActiveSquadmate(), nullptr) << health;
+	}
 }
 
 TEST_F(SquadInTheYard, TheSquadTakesItsWeaponsAndLossesIntoTheNextMap)
