@@ -173,7 +173,8 @@ bool Tactic::ObeyOrders(std::initializer_list<uint32_t> orders)
 // Who follows goes on as he does; who has no order at all stays where he is.
 void Tactic::ObeyOrdersOnTheMarch()
 {
-	if (!ObeyOrders({ORDER_GO_TO, ORDER_TAKE_DOWN, ORDER_SUPPRESS, ORDER_COVER, ORDER_GRENADES, ORDER_FLANK}) &&
+	if (!ObeyOrders(
+	        {ORDER_TARGET, ORDER_GO_TO, ORDER_TAKE_DOWN, ORDER_SUPPRESS, ORDER_COVER, ORDER_GRENADES, ORDER_FLANK}) &&
 	    !m_AI.HasOrder(ORDER_FOLLOW))
 		HoldHere();
 }

@@ -53,6 +53,13 @@ struct TakeDown
 	KRAbsoluteTime tGrenade = NO_GRENADE_YET;
 };
 
+// Where somebody has walked. Behind a door that is another scene than the one that he is in now.
+struct Breadcrumb
+{
+	KRVECTOR3 vPosition;
+	Handle<KRSceneContainer> pScene;
+};
+
 // Characters who act together: the player's squad, a group of enemies, some civilians. It passes orders to their
 // brains, makes one of them speak for all, and keeps what their tactics share. The application owns all 32.
 // A member is conscious above health 0 and alive above -100. A slot that does not exist counts as empty.
@@ -126,8 +133,8 @@ public:
 	FormationKind GetFormationKind() const { return m_nFormationKind; }
 	bool IsDoubleColumn() const { return m_bDoubleColumn; }
 	void CalculateFollowSpacing(const SkinnedCharacterNode *character); // as he moves: lays his trail
-	// Where the one at that place in the file should be. False until the trail is long enough.
-	bool GetFollowPosition(int32_t place, KRVECTOR3 &position, int32_t trail, float scale) const;
+	// Where the one at that place in the file should be. Null until the trail is long enough.
+	const Breadcrumb *GetFollowPosition(int32_t place, int32_t trail = 0, float scale = 1) const;
 	// Gives him his last target back while that is too near the target of the man whom he follows.
 	void GetModifedMovePosition(int32_t slot, KRVECTOR3 &position, float spacing);
 	// Of those who were sent somewhere together one moves while the others cover him. This passes the turn on.
@@ -195,7 +202,7 @@ private:
 	{
 		static constexpr int32_t CRUMBS = 15;
 
-		std::array<KRVECTOR3, CRUMBS> avCrumbs;
+		std::array<Breadcrumb, CRUMBS> aCrumbs;
 		int32_t nNewest = 0;
 		bool bFull = false;
 	};

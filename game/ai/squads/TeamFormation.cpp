@@ -1,6 +1,7 @@
 #include "game/ai/squads/Team.h"
 
 #include "engine/foundation/KRMath.h"
+#include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/squads/TeamMembers.h"
 
@@ -68,25 +69,24 @@ void Team::CalculateFollowSpacing(const SkinnedCharacterNode *character)
 	const int32_t next = (trail.nNewest + 1) % Trail::CRUMBS,
 	              older = (trail.nNewest + Trail::CRUMBS - 2) % Trail::CRUMBS;
 	const KRVECTOR3 place = character->GetPos();
-	if (GroundDistance(place, trail.avCrumbs[older]) <= CRUMB_PROGRESS ||
-	    GroundDistance(place, trail.avCrumbs[trail.nNewest]) <= CRUMB_SPACING)
+	if (GroundDistance(place, trail.aCrumbs[older].vPosition) <= CRUMB_PROGRESS ||
+	    GroundDistance(place, trail.aCrumbs[trail.nNewest].vPosition) <= CRUMB_SPACING)
 		return;
-	trail.avCrumbs[next] = place;
+	trail.aCrumbs[next] = {place, character->GetScene()};
 	trail.nNewest = next;
 	trail.bFull |= next == 0;
 }
 
 // The living share the trail evenly. Counting on from the newest crumb comes round to the oldest.
-bool Team::GetFollowPosition(int32_t place, KRVECTOR3 &position, int32_t trail, float scale) const
+const Breadcrumb *Team::GetFollowPosition(int32_t place, int32_t trail, float scale) const
 {
 	const int32_t living = GetNumMembersAlive();
 	if (trail < 0 || trail >= TRAILS || !m_aTrails[trail].bFull || living == 0)
-		return false;
+		return nullptr;
 	const Trail &followed = m_aTrails[trail];
 	const float ahead = static_cast<float>((living - place) * Trail::CRUMBS) / static_cast<float>(living) * scale;
 	const int32_t crumb = ToSInt32(static_cast<float>(followed.nNewest) + ahead) % Trail::CRUMBS;
-	position = followed.avCrumbs[crumb < 0 ? crumb + Trail::CRUMBS : crumb];
-	return true;
+	return &followed.aCrumbs[crumb < 0 ? crumb + Trail::CRUMBS : crumb];
 }
 
 void Team::GetModifedMovePosition(int32_t slot, KRVECTOR3 &position, float spacing)

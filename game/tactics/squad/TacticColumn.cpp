@@ -1,6 +1,7 @@
 #include "game/tactics/squad/TacticColumn.h"
 
 #include "engine/foundation/KRMath.h"
+#include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/CoverPointManager.h"
 #include "game/ai/squads/Team.h"
@@ -216,12 +217,11 @@ void TacticColumn::DoIntersectionPosition(const SkinnedCharacterNode &leader)
 	    gRoadManager->GetIntersectionPoint(road.m_nRoadIntersection, road.m_nRoadIntersectionPoint);
 	const bool leaderHasPassed = corner && Length(Flat(corner->position - leader.GetPos())) > CORNER_IS_FREE;
 	const bool twoFiles = InDoubleColumn();
-	KRVECTOR3 place;
+	const Breadcrumb *behind = GetTeam()->GetFollowPosition(1);
 	if ((m_nPlace == 1 && (twoFiles || leaderHasPassed)) || (m_nPlace == 3 && twoFiles && leaderHasPassed))
 		DoCoverPoint();
-	else if (m_nPlace == 2 && Length(Flat(leader.GetPos() - GetPos())) > LEFT_BEHIND && !IsWalking() &&
-	         GetTeam()->GetFollowPosition(1, place, 0, 1))
-		m_AI.SetDestination(place, leader.GetScene());
+	else if (m_nPlace == 2 && Length(Flat(leader.GetPos() - GetPos())) > LEFT_BEHIND && !IsWalking() && behind)
+		m_AI.SetDestination(behind->vPosition, behind->pScene.Get());
 }
 
 // He covers from the point at his corner of the last intersection, unless a comrade does.

@@ -1,6 +1,7 @@
 #include "game/tactics/squad/TacticFormationClosed.h"
 
 #include "engine/foundation/KRMath.h"
+#include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/places/CoverPointManager.h"
@@ -21,7 +22,7 @@ int32_t TacticFormationClosed::GetPlace() const
 
 void TacticFormationClosed::DecideTactic(KRAbsoluteTime)
 {
-	if (!ReactToGrenade() && !ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN}))
+	if (!ReactToGrenade())
 		ObeyOrdersOnTheMarch();
 }
 
@@ -67,12 +68,12 @@ void TacticFormationClosed::CatchUp(const SkinnedCharacterNode &leader)
 		m_Character.UnselectCover();
 	}
 
-	KRVECTOR3 place;
-	if (!GetTeam()->GetFollowPosition(GetPlace(), place, 0, 1) || Distance(place, GetPos()) <= WORTH_A_STEP)
+	const Breadcrumb *place = GetTeam()->GetFollowPosition(GetPlace());
+	if (!place || Distance(place->vPosition, GetPos()) <= WORTH_A_STEP)
 		return;
 	SetPreferredTargetDir(nullptr);
-	KRVECTOR3 end = place;
-	if (WalkTo(end, leader.GetScene()) && LengthSquared(Flat(end - place)) > NEAR_ENOUGH_SQUARED)
+	KRVECTOR3 end = place->vPosition;
+	if (WalkTo(end, place->pScene.Get()) && LengthSquared(Flat(end - place->vPosition)) > NEAR_ENOUGH_SQUARED)
 		m_AI.StopMovingToDestination();
 }
 

@@ -273,19 +273,19 @@ TEST(Team, ThoseWhoAreSentTogetherTakeTurnsAtMoving)
 TEST(Team, FollowersAreSpreadAlongTheLeadersTrail)
 {
 	Squad squad;
-	KRVECTOR3 place;
 	squad.Hold(squad.player, COMMAND_MOVE_FORWARD, 1);
-	EXPECT_FALSE(squad.team.GetFollowPosition(1, place, 0, 1));
+	EXPECT_FALSE(squad.team.GetFollowPosition(1));
 
 	squad.Hold(squad.player, COMMAND_MOVE_FORWARD, 4);
 	float ahead = squad.player.GetPos().x;
 	for (int32_t follower = 1; follower <= 3; ++follower)
 	{
-		ASSERT_TRUE(squad.team.GetFollowPosition(follower, place, 0, 1));
-		EXPECT_NEAR(ahead - place.x, 80, 40) << follower;
-		ahead = place.x;
+		const Breadcrumb *place = squad.team.GetFollowPosition(follower);
+		ASSERT_TRUE(place);
+		EXPECT_NEAR(ahead - place->vPosition.x, 80, 40) << follower;
+		ahead = place->vPosition.x;
 	}
-	EXPECT_TRUE(squad.team.GetFollowPosition(16, place, 0, 1)); // of somebody who is not in the file
+	EXPECT_TRUE(squad.team.GetFollowPosition(16)); // of somebody who is not in the file
 }
 
 TEST(Team, WhatOneHasSeenThoseInEarshotKnow)
@@ -309,6 +309,8 @@ TEST(Team, ASecondRemoteTakesOverTheLastMate)
 	EXPECT_TRUE(squad.app.IsActiveSquadmate(&squad.third));
 	EXPECT_TRUE(squad.third.IsPlayer());
 	EXPECT_FALSE(squad.third.GetAI()->IsActive());
+	squad.team.OrderGoTo({500, 0, 0}, &squad.GetScene());
+	EXPECT_EQ(squad.WhoHas(ORDER_GO_TO), "12") << "or they would wait for him to take his turn";
 
 	gEnvironment->DumpEnvironment();
 	EXPECT_EQ(squad.app.GetActiveSquadmate(), nullptr);
