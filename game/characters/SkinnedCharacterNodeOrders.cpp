@@ -5,6 +5,7 @@
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/screens/hud/RadialMenu.h"
 #include "game/weapons/WeaponNode.h"
 
 namespace
@@ -243,8 +244,9 @@ void SkinnedCharacterNode::InputToggleTeamRadialMenu(float pressed)
 {
 	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(this); view && view->GetRadialMenu() && pressed > 0)
 	{
+		const bool wasTeamMenu = std::string_view(view->GetRadialMenu()->GetFieldName()).starts_with(TEAM_MENU);
 		view->RemoveRadialMenu();
-		view->ShowRadialMenu(PRESSED, m_Orders.m_bTeamRadialMenuOpen ? nullptr : TEAM_MENU);
+		view->ShowRadialMenu(PRESSED, wasTeamMenu ? nullptr : TEAM_MENU);
 	}
 	m_Orders.m_bTeamRadialMenuOpen = !m_Orders.m_bTeamRadialMenuOpen;
 }

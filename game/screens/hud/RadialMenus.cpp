@@ -142,7 +142,8 @@ private:
 
 	static bool CanTakeDown(const Team &squad, const DoorwayNode &doorway, KRVECTOR3 from)
 	{
-		const bool isInRoom = squad.GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1 && squad.GetTakeDown().bGo;
+		const bool isInRoom =
+		    squad.GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1 && squad.GetTakeDown().bLeaderEnteredRoom;
 		return !isInRoom &&
 		       doorway.GetCurrentTakeDownPoint(doorway.GetCurrentSide(from)) >= 2 * DoorwayNode::POINTS_PER_SIDE;
 	}

@@ -1,5 +1,7 @@
 #include "tests/SoldierScene.h"
 
+#include "game/ai/AIManager.h"
+#include "game/ai/HalvecsAI.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/GPSField.h"
 #include "game/screens/hud/RadialMenu.h"
@@ -97,6 +99,32 @@ TEST_F(Hud, TheOrderMenuFitsWhatIsUnderTheReticleAndOutlivesIt)
 	Command("focus.ctxt(0)");
 	Command("focus.ctxt(1)");
 	EXPECT_STREQ(view.GetRadialMenu()->GetFieldName(), "defaultmenu0");
+}
+
+TEST_F(Hud, NoOrderAboutAManWhoDiesUnderTheOpenMenuDoesHarm)
+{
+	SkinnedCharacterNode &mate = AddCharacter("holt_0", "mate", PLAYER_TEAM, {-100, 100, 0});
+	Arm(mate, "rifle_m16");
+	const HalvecsAI &brain = *gAIManager->CreateAIForCharacter(mate);
+	for (const char *word : {"ctxt", "secure", "target", "motivate", "imui", "takedown", "fragtd", "comply"})
+		for (const bool vanishes : {false, true})
+		{
+			const Handle<SkinnedCharacterNode> enemy = &AddEnemy("enemy", {300, 0, 0}, 180);
+			Play(0.3f);
+			Command("focus.ctxt(1)");
+			Play();
+			ASSERT_STREQ(view.GetRadialMenu()->GetFieldName(), "threatmenu0");
+			if (vanishes)
+				delete enemy.Get();
+			else
+				enemy.Get()->SetHealthLevel(DEAD_HEALTH);
+			Command(std::string("mainview.") + word + "();focus.ctxt(0)");
+			Play(0.1f);
+			EXPECT_FALSE(view.GetRadialMenu() || gWiimoteDevice->m_bRadialMenuOpen) << word;
+			EXPECT_FALSE(brain.HasOrder(ORDER_TAKE_DOWN) || (vanishes && brain.HasOrder(ORDER_TASKS))) << word;
+			delete enemy.Get();
+			mate.GetAI()->ClearFormationOrders();
+		}
 }
 
 TEST_F(Hud, TheRadarTurnsWithTheViewAndKeepsTheSquadOverARestart)
