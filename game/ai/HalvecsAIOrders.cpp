@@ -25,9 +25,10 @@ void HalvecsAI::ClearFormationOrders()
 	m_Orders.m_pOrderTarget = nullptr;
 }
 
+// What he has been told about his fire meanwhile stands.
 void HalvecsAI::RestorePrevOrders()
 {
-	m_Orders.m_dwOrders = m_Orders.m_dwPrevOrders;
+	ChangeOrders(ORDER_TASKS, m_Orders.m_dwPrevOrders & ORDER_TASKS);
 	SetOrderPlace(m_Orders.m_vPrevOrderPos, m_Orders.m_pPrevOrderScene.Get());
 }
 
@@ -51,8 +52,8 @@ OrderAnswer HalvecsAI::GiveTask(uint32_t task, KRVECTOR3 position, KRSceneContai
 	ChangeOrders(ORDER_TASKS, task);
 	SetOrderPlace(position, scene);
 	m_Orders.m_pOrderTarget = target;
-	// He comes back from an errand that fails, and from a throw.
-	if (task & ORDER_GO_TO || (task & ORDER_GRENADES && !(before.m_dwOrders & ORDER_GRENADES)))
+	// He comes back from an errand that fails, and from a throw; but never to a throw.
+	if (task & (ORDER_GO_TO | ORDER_GRENADES) && !(before.m_dwOrders & ORDER_GRENADES))
 		KeepOrders(before);
 
 	const OrderAnswer answer = AskTactic();

@@ -17,12 +17,7 @@ void TacticGrenade::DecideTactic(KRAbsoluteTime now)
 {
 	constexpr KRAbsoluteTime UNTIL_GUN{2500}, UNTIL_DONE{3000};
 	if (m_Stage != Stage::Thrown)
-	{
-		if (!ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN}) &&
-		    ObeyOrders({ORDER_GO_TO, ORDER_FOLLOW, ORDER_TAKE_DOWN, ORDER_SUPPRESS, ORDER_COVER, ORDER_FLANK}))
-			TakeGunAgain();
-		return;
-	}
+		return DecideBeforeThrow();
 	if (now - m_tThrown > UNTIL_GUN)
 		TakeGunAgain();
 	if (now - m_tThrown <= UNTIL_DONE)
@@ -32,6 +27,24 @@ void TacticGrenade::DecideTactic(KRAbsoluteTime now)
 	if (m_AI.HasOrder(ORDER_GRENADES)) // an order that he was given meanwhile stands
 		m_AI.RestorePrevOrders();
 	ReturnToPreviousTactic();
+}
+
+void TacticGrenade::DecideBeforeThrow()
+{
+	if (m_AI.HasOrder(ORDER_GRENADES))
+	{
+		// Since he took one up he may have been asked for the other kind.
+		if (GetBody().HasPinOut() ||
+		    (m_AI.HasOrder(ORDER_SMOKE) ? m_Character.HasSmokeGrenades() : m_Character.HasFragGrenades()))
+			return;
+		m_AI.RestorePrevOrders();
+		ReturnToPreviousTactic();
+	}
+	else if (ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN}))
+		return;
+	else if (!ObeyOrders({ORDER_GO_TO, ORDER_FOLLOW, ORDER_TAKE_DOWN, ORDER_SUPPRESS, ORDER_COVER, ORDER_FLANK}))
+		HoldHere();
+	TakeGunAgain();
 }
 
 void TacticGrenade::TakeGunAgain()

@@ -338,4 +338,5 @@ void TacticTakeDown::RefreshHoldStage(KRAbsoluteTime now)
 		m_State.tHoldUntil = now + LINGER;
 	if (const TakeDownPoint *corner = GetPoint(true))
 		SetPreferredTargetDir(&corner->direction);
+	SetScanning(true);
 }

@@ -1,8 +1,8 @@
-#include "tests/BattleScene.h"
-
+#include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
-#include "game/tactics/squad/TacticColumn.h"
 #include "game/tactics/squad/TacticTakeDown.h"
+#include "tests/SoldierScene.h"
+#include "tests/playthrough/ScriptedPlayer.h"
 
 #include <gtest/gtest.h>
 
@@ -11,93 +11,143 @@
 namespace
 {
 // The map "yard" with its own squad, short of the checkpoint that brings the bandits. Places are in metres.
-class YardSquad : public SoldierScene
+class YardSquad : NewPlayer, public ScriptedPlayer
 {
 public:
-	YardSquad() : SoldierScene(EMPTY)
+	static constexpr KRVECTOR3 DOOR{6.35f, 15.5f, 1.3f};
+
+	YardSquad()
 	{
-		Command("app.loadscene(yard)");
-		while (!app.GetLocalPlayer() || app.GetMode() != eHALVECS_PLAY)
-			app.MainLoop();
+		if (!Enter("yard"))
+			throw std::runtime_error("no yard"); // which fails the test
 		delete FindHandler<Node>("checkpoint1");
-		Run(1);
 	}
 
-	SkinnedCharacterNode &GetMan(int32_t slot) { return *app.GetLocalTeam().GetMember(slot); }
+	Team &GetSquad() { return app.GetLocalTeam(); }
+	SkinnedCharacterNode &GetMan(int32_t slot) { return *GetSquad().GetMember(slot); }
+	static DoorwayNode &GetDoor() { return *FindHandler<DoorwayNode>("housedoor"); }
+	static KRSceneContainer *GetHouse() { return TestScene::GetLevel().GetScene("yard_house"); }
 	template <class Test>
 	bool AllMates(Test test)
 	{
 		return test(GetMan(1)) && test(GetMan(2)) && test(GetMan(3));
 	}
 
-	void LeadTo(KRVECTOR3 place)
+	static const TacticTakeDown *GetTakeDown(const SkinnedCharacterNode &mate)
 	{
-		SkinnedCharacterNode &player = GetMan(0);
-		const auto isThere = [&]
+		return dynamic_cast<const TacticTakeDown *>(mate.GetAI()->GetTactic());
+	}
+	bool WaitForStack()
+	{
+		const auto isStacked = [](auto &mate) { return GetTakeDown(mate) && GetTakeDown(mate)->IsStacked(); };
+		return Until([&] { return AllMates(isStacked); }, 15);
+	}
+	bool StackUp(bool withGrenade)
+	{
+		if (!WalkTo(10, 15) || !LookAt(DOOR))
+			return false;
+		Pause(0.3f);
+		Order(withGrenade ? RadialMenu::RIGHT : RadialMenu::UP);
+		return WaitForStack();
+	}
+
+	// Their stack points, in the order in which they came into the house
+	std::vector<int32_t> WatchThemEnter()
+	{
+		std::vector<int32_t> entered;
+		const auto note = [&](auto &mate)
 		{
-			const KRVECTOR3 way = Flat(place * UNITS_PER_METRE - player.GetPos());
-			player.ExecuteCommand(COMMAND_YAW, Wrap180(GetYaw(player.GetLookDirection()) - GetYaw(way)) / 2);
-			return Length(way) < 10;
+			const TacticTakeDown *tactic = GetTakeDown(mate);
+			if (tactic && mate.GetScene() == GetHouse() && !std::ranges::count(entered, tactic->GetStackPoint()))
+				entered.push_back(tactic->GetStackPoint());
+			return true;
 		};
-		player.ExecuteCommand(COMMAND_MOVE_FORWARD);
-		EXPECT_TRUE(RunUntil(isThere, 20));
-		player.ExecuteCommand(COMMAND_MOVE_FORWARD, RELEASED);
+		Until([&] { return AllMates(note) && entered.size() == 3; }, 20);
+		return entered;
+	}
+	bool WaitUntilTheyFallInUnhurt()
+	{
+		const auto isBack = [](auto &mate)
+		{ return !GetTakeDown(mate) && mate.GetAI()->HasOrder(ORDER_FOLLOW) && mate.GetHealth() == FULL_HEALTH; };
+		return Until([&] { return AllMates(isBack); }, 15);
 	}
 };
 
 TEST(TacticColumn, TheyMarchBehindTheLeaderInTwoFilesOrOne)
 {
 	YardSquad yard;
-	yard.LeadTo({10.9f, 6, 0});
-	yard.LeadTo({11, 16, 0});
-	yard.Run(6);
+	ASSERT_TRUE(yard.WalkTo(10.9f, 6) && yard.WalkTo(11, 16));
+	yard.Pause(6);
 	const auto besideLeader = [&](int32_t slot) { return yard.GetMan(slot).GetPos() - yard.GetMan(0).GetPos(); };
 	EXPECT_TRUE(yard.AllMates([](auto &mate) { return mate.RunsTactic(TACTIC_COLUMN); }));
 	EXPECT_TRUE(yard.AllMates([](auto &mate) { return mate.GetAnimState().IsCrouched(); }));
 	for (const auto &[slot, place] : {std::pair(1, KRVECTOR3{-80, -37.5f}), {2, {-80, -112.5f}}, {3, {0, -75}}})
 		EXPECT_LT(Length(Flat(besideLeader(slot) - place)), 30) << slot;
 
-	yard.app.GetLocalTeam().OrderSingleColumn();
-	yard.LeadTo({11, 19, 0});
-	yard.Run(5);
+	yard.GetSquad().OrderSingleColumn();
+	ASSERT_TRUE(yard.WalkTo(11, 19));
+	yard.Pause(5);
 	for (const int32_t slot : {1, 2, 3})
 		EXPECT_LT(Length(Flat(besideLeader(slot) - KRVECTOR3{0, -62.5f * slot})), 30) << slot;
+
+	// Straight from the column to a target, without a halt that would take their own places for his
+	SkinnedCharacterNode &enemy = SoldierScene::AddCharacter("rifleman", "enemy", SoldierScene::ENEMY_TEAM, {520, 960});
+	yard.GetSquad().OrderTarget(&enemy);
+	yard.Pause(0.1f);
+	EXPECT_LT(Distance(yard.GetMan(1).GetAI()->GetOrderPos(), enemy.GetPos()), 30);
 }
 
 TEST(TacticTakeDown, TheyStackAndGoInByTurnsWithOrWithoutAGrenade)
 {
 	for (const bool withGrenade : {false, true})
 	{
+		SCOPED_TRACE(withGrenade);
 		YardSquad yard;
-		Team &team = yard.app.GetLocalTeam();
-		DoorwayNode &door = *FindHandler<DoorwayNode>("housedoor");
-		KRSceneContainer *house = yard.GetLevel().GetScene("yard_house");
-		SkinnedCharacterNode &tenant = yard.AddCharacter("farmer", "tenant", 30, {130, 620, 4}, 0, house);
-		yard.LeadTo({10, 14, 0});
-		team.OrderTakeDown(&door, withGrenade);
-		const auto isStacked = [](auto &mate)
-		{
-			return mate.RunsTactic(TACTIC_TAKE_DOWN) &&
-			       static_cast<const TacticTakeDown *>(mate.GetAI()->GetTactic())->IsStacked();
-		};
-		ASSERT_TRUE(yard.RunUntil([&] { return yard.AllMates(isStacked); }, 15));
-		yard.Run(2);
-		EXPECT_TRUE(door.IsShut());
-		EXPECT_TRUE(team.GetTakeDownPointStacked());
+		const SkinnedCharacterNode &tenant =
+		    SoldierScene::AddCharacter("farmer", "tenant", 30, {130, 620, 4}, 0, yard.GetHouse());
+		ASSERT_TRUE(yard.StackUp(withGrenade));
+		yard.Pause(2);
+		EXPECT_TRUE(yard.GetDoor().IsShut());
 
-		team.GetTakeDown().bGo = true;
-		std::vector<const Node *> entered;
-		const auto hasEntered = [&](auto &mate)
-		{
-			if (mate.GetScene() == house && !std::ranges::count(entered, &mate))
-				entered.push_back(&mate);
-			return true;
-		};
-		ASSERT_TRUE(yard.RunUntil([&] { return yard.AllMates(hasEntered) && entered.size() == 3; }, 20)) << withGrenade;
+		yard.Tap(Control::Use);
+		EXPECT_EQ(yard.WatchThemEnter(), (std::vector{0, 1, 2}));
 		EXPECT_EQ(tenant.GetHealth() < FULL_HEALTH, withGrenade);
 		EXPECT_TRUE(yard.AllMates([](auto &mate) { return mate.GetHealth() == FULL_HEALTH; }));
-		EXPECT_TRUE(yard.RunUntil([&] { return team.GetNumMembersInTactic(TACTIC_TAKE_DOWN) == 1; }, 15));
-		EXPECT_TRUE(yard.AllMates([](auto &mate) { return mate.GetAI()->HasOrder(ORDER_FOLLOW); }));
+		EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
 	}
+}
+
+TEST(TacticTakeDown, TheyGetPastALeaderWhoStandsBeforeTheDoor)
+{
+	for (const bool withGrenade : {false, true})
+	{
+		SCOPED_TRACE(withGrenade);
+		YardSquad yard;
+		ASSERT_TRUE(yard.StackUp(withGrenade));
+		ASSERT_TRUE(yard.WalkTo(withGrenade ? 8.2f : 7.1f, 15.5f)); // out of the grenade's way
+		ASSERT_TRUE(yard.WaitForStack());
+		yard.Pause(1);
+		yard.Tap(Control::Use);
+		EXPECT_EQ(yard.WatchThemEnter().size(), 3u);
+		EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
+		EXPECT_TRUE(yard.IsPlaying());
+	}
+}
+
+TEST(TacticTakeDown, TheyMakeRoomForALeaderWhoMeansToGoFirstAndFollowHimIn)
+{
+	YardSquad yard;
+	ASSERT_TRUE(yard.StackUp(false));
+	const int32_t first = yard.GetSquad().GetTakeDown().nSide * DoorwayNode::POINTS_PER_SIDE;
+	const KRVECTOR3 place = yard.GetDoor().GetTakeDownStackPoint(first)->position / UNITS_PER_METRE;
+	ASSERT_TRUE(yard.WalkTo(place.x, place.y));
+	ASSERT_TRUE(yard.WaitForStack());
+	yard.Tap(Control::Use, 2);
+	EXPECT_FALSE(yard.GetDoor().IsShut());
+	EXPECT_TRUE(yard.AllMates([&](auto &mate) { return !yard.GetTakeDown(mate)->HasLeftStack(); }));
+
+	ASSERT_TRUE(yard.WalkTo(7, 15.5f) && yard.WalkTo(5.6f, 15.5f)); // and there he stays
+	EXPECT_EQ(yard.WatchThemEnter().size(), 3u);
+	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
 }
 } // namespace

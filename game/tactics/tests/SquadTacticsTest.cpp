@@ -1,5 +1,7 @@
 #include "tests/BattleScene.h"
 
+#include "engine/audio/KRAudioManager.h"
+#include "game/characters/CharacterVoice.h"
 #include "game/tactics/TacticSurrender.h"
 #include "game/tactics/squad/TacticCorpsman.h"
 #include "game/weapons/WeaponNode.h"
@@ -23,6 +25,13 @@ public:
 	bool RunUntilAllAreIn(uint32_t tactic, float seconds)
 	{
 		return RunUntil([&] { return AllAreIn(tactic); }, seconds);
+	}
+
+	bool AnySays(const char *line) const
+	{
+		const int32_t sound = gAudioManager->GetVoiceID(line, mates[0]->GetVoice().GetVoiceID()); // they have one voice
+		return sound >= 0 &&
+		       std::ranges::any_of(mates, [=](auto *mate) { return mate->GetVoice().GetSoundID() == sound; });
 	}
 
 	SkinnedCharacterNode &player = AddPlayer({}, 90);
@@ -63,6 +72,37 @@ TEST(TacticHalvecsGoTo, TheyStopOneBehindTheOtherAndHold)
 
 	squad.team.OrderToggleFollowing();
 	EXPECT_TRUE(squad.RunUntilAllAreIn(TACTIC_CLOSED_FORMATION, 1));
+}
+
+TEST(TacticHalvecsGoTo, APlaceWithoutAWayIsRefusedAloudAndTheOrderBeforeGoesOn)
+{
+	const BattleScene::Box wallAcross{{-2100, 600, 0}, {2100, 640, 120}};
+	for (const uint32_t before : {ORDER_FOLLOW, ORDER_COVER})
+	{
+		Squad squad({wallAcross});
+		if (before == ORDER_COVER)
+			squad.team.OrderSuppressCover({900, 0, 30}, &squad.GetScene(), true);
+		squad.Run(4);
+		const HalvecsAI &brain = *squad.mates[0]->GetAI();
+		const uint32_t tactic = brain.GetTacticType();
+		const KRVECTOR3 place = brain.GetOrderPos();
+
+		squad.team.OrderGoTo({0, 900, 0}, &squad.GetScene());
+		EXPECT_TRUE(squad.RunUntil([&] { return squad.AnySays("order_cantreach"); }, 1)) << before;
+		squad.Run(1);
+		EXPECT_TRUE(squad.AllAreIn(tactic)) << before;
+		EXPECT_TRUE(brain.HasOrder(before) && !brain.HasOrder(ORDER_GO_TO)) << before;
+		EXPECT_EQ(brain.GetOrderPos(), place);
+	}
+}
+
+TEST(TacticHalvecsHold, TheLeaderPushesPastAMateWhoBarsANarrowPassage)
+{
+	Squad squad({{{-900, 300, 0}, {-24, 400, 120}}, {{24, 300, 0}, {900, 400, 120}}});
+	squad.AddMate("doorman", {0, 350, 0}, 90);
+	squad.team.OrderHoldPosition();
+	squad.Hold(squad.player, COMMAND_MOVE_FORWARD, 10);
+	EXPECT_GT(squad.player.GetPos().y, 500);
 }
 
 TEST(TacticHalvecsGoTo, APrisonerIsRestrainedFromFarAndFromNear)
@@ -130,6 +170,23 @@ TEST(TacticGrenade, OneThrowsItWhereHeWasShownAndFallsIn)
 	squad.Run(2);
 	for (const SkinnedCharacterNode *mate : squad.mates)
 		EXPECT_EQ(mate->GetEquippedWeaponType(), SLOT_PRIMARY);
+}
+
+TEST(TacticGrenade, NobodyWaitsForOneThatHeLacksAndAnOrderToHoldFireOutlastsTheThrow)
+{
+	Squad squad({HOUSE});
+	HalvecsAI &brain = *squad.mates[0]->GetAI();
+	brain.OrderGrenade({900, 0, 0}, &squad.GetScene(), false);
+	squad.Run(1);
+	EXPECT_TRUE(squad.AllAreIn(TACTIC_CLOSED_FORMATION));
+
+	squad.GiveGrenades(*squad.mates[0]);
+	brain.SetFiring(true);
+	squad.team.OrderGrenade({900, 0, 0}, &squad.GetScene(), true);
+	ASSERT_TRUE(squad.RunUntilTactic(*squad.mates[0], TACTIC_GRENADE, 1));
+	squad.team.OrderHoldFire();
+	ASSERT_TRUE(squad.RunUntilAllAreIn(TACTIC_CLOSED_FORMATION, 10));
+	EXPECT_FALSE(brain.HasOrder(ORDER_FIRE));
 }
 
 TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGun)
