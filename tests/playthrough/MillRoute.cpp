@@ -55,8 +55,11 @@ bool TakeOrlisAlive(ScriptedPlayer &he)
 
 bool LeaveByTheBackGate(ScriptedPlayer &he)
 {
-	if (he.Feet().z < -1)
-		MUST(he.Advance({66.9f, 30, CELLAR}) && he.Climb({66.9f, 30.6f, CELLAR + 1.5f}, Control::Forward));
+	const auto isInCellar = [&] { return he.IsPlaying() && he.Feet().z < -1; };
+	for (int tries = 0; tries < 4 && isInCellar(); ++tries) // a mate may be coming down
+		if (he.Advance({66.9f, 30, CELLAR}) && !he.Climb({66.9f, 30.6f, CELLAR + 1.5f}, Control::Forward))
+			he.Pause(4);
+	MUST(!isInCellar());
 	MUST(he.Advance({65.2f, 21.4f, 0.1f}) && he.Open("millbackdoor", {65.2f, 20.15f, 1.3f}));
 	MUST(he.CallCorpsmanForCasualty() && he.Advance({70, 14, 0}) && he.Advance({74.6f, 13, 0}, HasPassed(4)));
 	return true;
