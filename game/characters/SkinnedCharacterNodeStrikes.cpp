@@ -1,6 +1,7 @@
 #include "game/characters/SkinnedCharacterNode.h"
 
 #include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/strikes/TargetNode.h"
 
 namespace
@@ -8,6 +9,11 @@ namespace
 // The target on which the strike is now under way; null when the node offers none of that kind.
 TargetNode *RequestStrike(Node *on, bool byMortar)
 {
+	if (GroundVehicleNode *vehicle = GroundVehicleNode::From(on); vehicle && vehicle->IsStrikeAvailable())
+	{
+		vehicle->RequestAirstrike();
+		return vehicle->GetStrikeTarget();
+	}
 	auto *target = dynamic_cast<TargetNode *>(on);
 	if (!target || target->IsStrikePending())
 		return nullptr;
@@ -35,5 +41,7 @@ void SkinnedCharacterNode::CancelStrike()
 	auto *target = static_cast<TargetNode *>(m_Orders.m_pStrikeTarget.Get());
 	if (!target || !target->CallerDied())
 		return;
+	if (GroundVehicleNode *vehicle = GroundVehicleNode::From(target->GetOriginatingNode()))
+		vehicle->ResetStrike();
 	m_Orders.m_pStrikeTarget = nullptr;
 }

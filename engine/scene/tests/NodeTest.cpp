@@ -212,6 +212,7 @@ TEST(NodeRecord, EveryClassSavesWhatItLoadedAndSurvivesDamage)
 	    {"action", "mesh=crate"},
 	    {"door", "mesh=crate"},
 	    {"sprite", "mesh=quad material=fx_glow"},
+	    {"target", "kinds=4 script=strike_mortar radius=90"},
 	    {"tree", "tint=9,9,9,9"}};
 	for (const auto &[className, settings] : classes)
 	{

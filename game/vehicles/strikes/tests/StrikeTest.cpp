@@ -3,6 +3,7 @@
 #include "game/ai/squads/Spawner.h"
 #include "game/flow/campaign/tests/Campaigner.h"
 #include "game/screens/hud/RadialMenu.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/strikes/HeloNode.h"
 #include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/tests/FiringRange.h"
@@ -180,6 +181,31 @@ TEST_P(StrikeOfTheDisc, IsGivenBackOnlyWhenTheCallerDiesWhileHeAsks)
 		EXPECT_EQ(RunUntil([] { return !FindProjectiles().empty(); }, 20), hasAsked);
 		delete &caller;
 		delete &target;
+	}
+}
+
+TEST_F(Strike, AVehicleIsItsOwnTargetOnceAndIsWreckedByIt)
+{
+	for (const char *script : {"strike_cobra", "strike_mortar"})
+	{
+		SCOPED_TRACE(script);
+		StrikesLeft() = 3;
+		GroundVehicleNode &carrier = *GroundVehicleNode::From(&AddFromScript("bmp", "carrier", Flat(MARK)));
+		carrier.FinishCreate();
+		carrier.SetAirScript(script);
+
+		AddEnemy("caller", {0, 500, 0}).ExecuteCommand(COMMAND_AIR_STRIKE, "carrier");
+		Run(0.5f);
+		ASSERT_TRUE(carrier.AirStrikeInProgress());
+		Command("caller.die()");
+		EXPECT_TRUE(carrier.IsStrikeAvailable() && !IsCallInProgress());
+		delete FindHandler<Node>("caller");
+
+		Command("mainview.airstrike(\"carrier\"); mainview.airstrike(\"carrier\")");
+		EXPECT_EQ(StrikesLeft(), 2u);
+		EXPECT_TRUE(RunUntilQuiet());
+		EXPECT_LE(carrier.GetHealth(), 0);
+		delete &carrier;
 	}
 }
 
