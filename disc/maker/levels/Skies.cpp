@@ -52,16 +52,20 @@ KRVECTOR3 GetAir(const Weather &weather, float height)
 	return Lerp(Lerp(low, weather.middle, Step(0.08f, 0.34f, height)), weather.zenith, Step(0.22f, 0.85f, height));
 }
 
-KRVECTOR3 PaintDome(const Weather &weather, const KRVECTOR3 &way, float star)
+// Long clouds on a level high above; below 0 the sky is clear.
+float GetCloudThickness(const Weather &weather, const KRVECTOR3 &way)
+{
+	const KRVECTOR3 above = TransformDirection(way / (way.z + 0.14f), RotationZ(0.3f));
+	return Blobs(above.x, above.y / 2.6f, 0.46f, 4, 403) + 0.6f * (weather.cover - 0.62f);
+}
+
+KRVECTOR3 PaintDome(const Weather &weather, const KRVECTOR3 &way)
 {
 	const float height = std::asin(way.z), toSun = Distance(way, weather.toSun);
 	KRVECTOR3 colour = GetAir(weather, height);
-	if (weather.stars && star > 0.997f)
-		colour = Lerp(colour, {1, 1, 1}, (star - 0.997f) * 300 * Step(0.05f, 0.3f, height) * Step(0.9f, 0.5f, height));
 
-	// Long clouds on a level high above, whose thick parts are in their own shade
-	const KRVECTOR3 above = TransformDirection(way / (way.z + 0.14f), RotationZ(0.3f));
-	const float thickness = Blobs(above.x, above.y / 2.6f, 0.46f, 4, 403) + 0.6f * (weather.cover - 0.62f);
+	// A cloud's thick parts are in their own shade.
+	const float thickness = GetCloudThickness(weather, way);
 	const KRVECTOR3 cloud =
 	    Lerp(weather.cloud, Lerp(weather.cloud, weather.zenith, 0.3f), Step(0.14f, 0.42f, thickness));
 	colour = Lerp(colour, cloud, 0.92f * Step(0.0f, 0.2f, thickness) * Step(0.07f, 0.2f, height));
@@ -80,6 +84,11 @@ KRCOLORVALUE PaintMoon(float u, float v)
 	const KRVECTOR3 colour = Lerp({0.62f, 0.74f, 1}, Lerp({1, 0.98f, 0.9f}, {0.82f, 0.85f, 0.88f}, seas), disc);
 	return {colour.x, colour.y, colour.z,
 	        std::max(disc, 0.62f * std::exp(-11 * distance) * Step(HALO_SIZE, 0.5f * HALO_SIZE, distance))};
+}
+
+KRCOLORVALUE PaintStar(float u, float v)
+{
+	return {0.9f, 0.94f, 1, Step(0.5f, 0.05f, std::hypot(u - 0.5f, v - 0.5f))};
 }
 
 void WriteLayer(DiscWriter &disc, const std::string &name, const Picture &picture, const char *more = "")
@@ -140,15 +149,34 @@ Batch MakeRidges(const std::string &material)
 	return ridges;
 }
 
-// A layer of its own, which stays where the light comes from while the stars turn
-Batch MakeMoon(const std::string &material, const KRVECTOR3 &way)
+// A square that faces the middle, with its edges so many radians from its own
+std::vector<Batch::Vertex> MakeCard(const KRVECTOR3 &way, float size)
 {
 	const KRVECTOR3 right = Normalized(Cross(way, WORLD_UP)), down = Cross(way, right);
 	const auto at = [&](float u, float v) -> Batch::Vertex {
-		return {(way + (right * (u - 0.5f) + down * (v - 0.5f)) * (2 * HALO_SIZE)) * RADIUS, -way, {u, v}, {}, {}};
+		return {(way + (right * (u - 0.5f) + down * (v - 0.5f)) * (2 * size)) * RADIUS, -way, {u, v}, {}, {}};
 	};
+	return {at(0, 1), at(1, 1), at(1, 0), at(0, 0)};
+}
+
+// Painted on the dome they would be as large as snowflakes.
+void AddStars(Batch &dome, const std::string &material, const Weather &weather)
+{
+	constexpr int STARS = 900;
+	constexpr float LOWEST = 0.2f, HIGHEST = 0.99f, SMALLEST = 0.0012f, LARGEST = 0.0036f;
+	for (int star = 0; star < STARS; ++star)
+	{
+		const KRVECTOR3 way = GetWay(Chance(star, 0, 402), std::asin(Lerp(LOWEST, HIGHEST, Chance(star, 1, 402))));
+		if (GetCloudThickness(weather, way) < 0)
+			dome.Add(1, material, MakeCard(way, Lerp(SMALLEST, LARGEST, std::pow(Chance(star, 2, 402), 5.0f))));
+	}
+}
+
+// A layer of its own, which stays where the light comes from while the stars turn
+Batch MakeMoon(const std::string &material, const KRVECTOR3 &way)
+{
 	Batch moon;
-	moon.Add(0, material, {at(0, 1), at(1, 1), at(1, 0), at(0, 0)});
+	moon.Add(0, material, MakeCard(way, HALO_SIZE));
 	return moon;
 }
 } // namespace
@@ -170,7 +198,7 @@ void WriteSkyPictures(DiscWriter &disc, const Level &level)
 		        for (int column = 0; column < DOME_COLUMNS; ++column)
 		        {
 			        const float turn = (half + static_cast<float>(column) / (DOME_COLUMNS - 1)) / 2;
-			        dome.At(column, row) = Opaque(PaintDome(weather, GetWay(turn, height), Chance(column, row, 402)));
+			        dome.At(column, row) = Opaque(PaintDome(weather, GetWay(turn, height)));
 		        }
 	        });
 	WriteLayer(disc, GetSkyName(level), dome);
@@ -184,14 +212,19 @@ void WriteSkyPictures(DiscWriter &disc, const Level &level)
 		return Opaque(Lerp(rock, GetAir(weather, height / 4), mist));
 	};
 	WriteLayer(disc, level.name + "_ridges", Picture::Paint(std::size(RIDGES), RIDGE_ROWS, ridge));
-	if (weather.stars)
-		WriteLayer(disc, level.name + "_moon", Picture::Paint(256, 256, PaintMoon), "alphablend 1\n");
+	if (!weather.stars)
+		return;
+	WriteLayer(disc, level.name + "_moon", Picture::Paint(256, 256, PaintMoon), "alphablend 1\n");
+	WriteLayer(disc, level.name + "_star", Picture::Paint(8, 8, PaintStar), "alphablend 1\n");
 }
 
 std::unique_ptr<KRZone> MakeSkyZone(const Level &level)
 {
 	auto zone = std::make_unique<KRZone>();
-	zone->AddRenderable(MakeDome(GetSkyName(level)).MakeRenderable());
+	Batch dome = MakeDome(GetSkyName(level));
+	if (level.weather.stars)
+		AddStars(dome, level.name + "_star", level.weather);
+	zone->AddRenderable(dome.MakeRenderable());
 	zone->AddRenderable(MakeRidges(level.name + "_ridges").MakeRenderable());
 	if (level.weather.stars)
 		zone->AddRenderable(MakeMoon(level.name + "_moon", level.weather.toSun).MakeRenderable());
