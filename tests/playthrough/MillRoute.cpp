@@ -30,12 +30,13 @@ bool ClearTheYard(ScriptedPlayer &he)
 	he.Order(RadialMenu::UP);
 	MUST(he.Find("msniper2"));
 	MUST(he.Advance({28, 15.4f, 0}) && he.Rest() && he.Advance({35, 13, 0}));
+	MUST(he.Rest() && he.Advance({45, 17, 0}));
 	he.HoldOut([] { return ScriptedPlayer::GetPeople(SIDE_ENEMY).empty(); }, 25);
 
-	MUST(he.Advance({41.1f, 29, 0}) && he.Rest() && he.Climb({41.7f, 29, 1.5f}, Control::Forward));
+	MUST(he.Advance({40.6f, 29, 0}) && he.Rest() && he.Climb({41.7f, 29, 1.5f}, Control::Forward));
 	MUST(he.Advance({43.6f, 28.6f, SILO_TOP}) && he.Rest());
 	MUST(he.WalkTo(41.95f, 29) && he.Climb({41.3f, 29, SILO_TOP + 0.5f}, Control::Backward));
-	MUST(he.Comb({{52, 22.4f, 0}, {56, 12, 0}, {70, 9, 0}}, HasPassed(2)));
+	MUST(he.Comb({{52, 22.4f, 0}, {56, 12, 0}, {71, 18, 0}, {74, 28, 0}, {50, 34, 0}}, HasPassed(2)));
 	return true;
 }
 
@@ -44,7 +45,7 @@ bool TakeOrlisAlive(ScriptedPlayer &he)
 	MUST(WearGoggles(he, false) && he.Advance({54.9f, 24.6f, 0}) && he.Rest());
 	MUST(he.Open("milldoor", {56.15f, 24.6f, 1.3f}) && he.Advance({59, 23.4f, 0.1f}) && he.Rest());
 	MUST(he.Advance({66.9f, 28.6f, 0.1f}) && he.Rest());
-	he.HoldOut([] { return ScriptedPlayer::GetPeople(SIDE_ENEMY).size() == 1; }, 15); // one comes from the loft
+	he.HoldOut([] { return ScriptedPlayer::GetPeople(SIDE_ENEMY).empty(); }, 15); // one comes from the loft
 	he.Tap(Control::OpenOrHoldFire);
 	MUST(he.WalkTo(66.9f, 29.6f) && he.Climb({66.9f, 30.4f, -0.7f}, Control::Backward));
 	MUST(he.Advance({62.4f, 23.6f, CELLAR}));

@@ -200,7 +200,9 @@ bool ScriptedPlayer::Climb(KRVECTOR3 rung, Control way)
 {
 	const auto isOff = [] { return !IsPlaying() || !Self().m_pLadder; };
 	const auto hasFreeHands = [] { return IsPlaying() && Self().CanEquip(); };
-	return Until(hasFreeHands, 5) && Use(rung) && !isOff() && HoldUntil(way, isOff, 15) && IsPlaying();
+	for (int tries = 0; tries < 5 && isOff() && Until(hasFreeHands, 5); ++tries) // a mate on the rungs hides them
+		Use(rung);
+	return !isOff() && HoldUntil(way, isOff, 15) && IsPlaying();
 }
 
 bool ScriptedPlayer::Take(WeaponSlot slot)

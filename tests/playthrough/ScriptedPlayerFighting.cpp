@@ -192,6 +192,8 @@ bool ScriptedPlayer::CallCorpsmanForCasualty()
 		const auto isNear = [&] { return !casualty || GetDistanceTo(Feet(*casualty.Get())) < 2.5f; };
 		if (Advance(Feet(*casualty.Get()), isNear) && casualty && LookAt(Middle(*casualty.Get())))
 			Order(RadialMenu::UP);
+		if (casualty && IsPlaying()) // the corpsman does not leave while he is watched
+			LookAt(Feet() + Normalized(Flat(Feet() - Feet(*casualty.Get()))) * 0.5f);
 		HoldOut([] { return !FindCasualty(); }, 40);
 	}
 	return !FindCasualty();

@@ -121,7 +121,8 @@ void TacticSuppress::GetView()
 	}
 
 	m_Character.SelectCoverPoint(cover);
-	if (overwatch ? WalkTo(*overwatch, cover->space, PATH_AVOID_SHUT_DOORS) : WalkToCover(*cover, PATH_AVOID_SHUT_DOORS))
+	if (overwatch ? WalkTo(*overwatch, cover->space, PATH_AVOID_SHUT_DOORS)
+	              : WalkToCover(*cover, PATH_AVOID_SHUT_DOORS))
 	{
 		SayLater("movtoposition", 2400);
 		StraightenUp();
