@@ -32,7 +32,7 @@ TEST_P(Map, IsPlayedToItsEndSlowly)
 
 INSTANTIATE_TEST_SUITE_P(Playthrough, Map,
                          testing::Values(Outing{&RANGE_ROUTE}, Outing{&RANGE_ROUTE, Hands::GAMEPAD},
-                                         Outing{&VILLAGE_ROUTE}, Outing{&MILL_ROUTE}),
+                                         Outing{&VILLAGE_ROUTE}, Outing{&MILL_ROUTE}, Outing{&PASS_ROUTE}),
                          [](const auto &outing) {
 	                         return outing.param.route->map +
 	                                std::string(outing.param.hands == Hands::GAMEPAD ? "ByGamepad" : "");

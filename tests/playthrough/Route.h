@@ -12,8 +12,8 @@ struct Route
 	std::vector<Leg> legs;
 };
 
-extern const Route RANGE_ROUTE, VILLAGE_ROUTE, MILL_ROUTE;
-inline const Route *const CAMPAIGN_ROUTES[] = {&RANGE_ROUTE, &VILLAGE_ROUTE, &MILL_ROUTE};
+extern const Route RANGE_ROUTE, VILLAGE_ROUTE, MILL_ROUTE, PASS_ROUTE;
+inline const Route *const CAMPAIGN_ROUTES[] = {&RANGE_ROUTE, &VILLAGE_ROUTE, &MILL_ROUTE, &PASS_ROUTE};
 
 // From the checkpoint where the game is until that one begins, or the map is left. He takes up a lost map again, as a
 // person would, three times at most for a checkpoint. A failure tells the step, and leaves a picture by the Logbook.

@@ -85,6 +85,7 @@ private:
 	void Choose(Control menu, RadialMenu::Arm arm);
 	bool Fight(); // one step of it; false when there is nobody to shoot at
 	void KeepWeaponLoaded(bool enemyInSight);
+	bool UseScope(bool wanted); // true while he looks through one
 	void StepTowards(KRVECTOR3 goal);
 
 	std::unique_ptr<Hands> m_pHands;

@@ -8,6 +8,7 @@
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/tactics/TacticCode.h"
+#include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
 #include "platform/console/console.h"
 
@@ -15,7 +16,7 @@
 
 namespace
 {
-constexpr float ARRIVED = 0.4f, ARMS_LENGTH = 1.4f; // metres
+constexpr float ARRIVED = 0.4f, ARMS_LENGTH = 1.4f, FAR_OFF = 22; // metres
 constexpr int32_t BADLY_HURT = 50;
 
 bool IsFairGame(const SkinnedCharacterNode &enemy)
@@ -98,6 +99,16 @@ void ScriptedPlayer::KeepWeaponLoaded(bool enemyInSight)
 		Take(SLOT_SECONDARY);
 }
 
+bool ScriptedPlayer::UseScope(bool wanted)
+{
+	const WeaponNode *gun = Self().GetEquippedWeapon();
+	if (!gun || !std::string_view(WeaponManager::GetTypeName(uint32_t(gun->GetWeaponType()))).ends_with("scope"))
+		return false;
+	if (Self().IsZoomed() != wanted && !Self().GetAnimState().IsTransitioning())
+		Tap(Control::Zoom, 0.3f);
+	return IsPlaying() && Self().IsZoomed();
+}
+
 bool ScriptedPlayer::Fight()
 {
 	if (const bool hurt = Self().GetHealth() < BADLY_HURT;
@@ -106,10 +117,11 @@ bool ScriptedPlayer::Fight()
 	const std::optional<KRVECTOR3> target = IsPlaying() ? FindClearShot() : std::nullopt;
 	if (IsPlaying())
 		KeepWeaponLoaded(target.has_value());
+	const bool throughScope = IsPlaying() && UseScope(target && GetDistanceTo(*target) > FAR_OFF);
 	if (!target)
 		return false;
 	Hold(Control::Forward, false);
-	if (TurnTowards(*target, 1))
+	if (TurnTowards(*target, throughScope ? 0.2f : 1))
 		Tap(Control::Fire, 0.5f); // no faster than a person takes aim again
 	return true;
 }

@@ -22,7 +22,8 @@ float GetTexelSize(const Level &level, const Face &face)
 	// No shadow's edge falls on what is turned from the sun.
 	const bool plain = Dot(face.normal, level.weather.toSun) <= 0;
 	const bool remote = face.wear == Face::Wear::Roof || face.origin.z - open->box.low.z > 3.5f;
-	return FINEST_TEXEL * (plain || remote ? 1.6f : 1) * (1 + std::max(outside - 1, 0.0f) / 3);
+	const float coarseness = (plain || remote ? 1.6f : 1) * (face.wear == Face::Wear::Rock ? 1.8f : 1);
+	return FINEST_TEXEL * coarseness * (1 + std::max(outside - 1, 0.0f) / 3);
 }
 
 int CountTexels(float length, float texel)

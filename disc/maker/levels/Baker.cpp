@@ -61,6 +61,14 @@ KRVECTOR3 GetWallColour(const Face &face, const KRVECTOR3 &point)
 	return Times(face.colour, Lerp({1, 1, 1}, {0.80f, 0.76f, 0.70f}, dirt)) * (1 - 0.07f * streaks);
 }
 
+KRVECTOR3 GetRockColour(const Face &face, const KRVECTOR3 &point)
+{
+	const float along = point.x + point.y;
+	const float rust = Step(0.02f, 0.2f, Blobs(along / 16, point.z + 0.12f * point.x, 1.5f, 2, 305));
+	const float streaks = Step(0.0f, 0.4f, Blobs(along, point.z / 8, 1, 2, 306));
+	return Times(face.colour, Lerp({1, 1, 1}, {0.94f, 0.85f, 0.76f}, rust)) * (1 - 0.09f * streaks);
+}
+
 // Where rays leave a face. Samples beside the polygon, or on its edge, move in until they are on it.
 class Footing
 {
@@ -207,6 +215,8 @@ private:
 			return Times(face.colour, m_Ground.GetColour(point));
 		case Face::Wear::Roof:
 			return face.colour * (0.94f + 0.13f * Blobs(point.x, point.y, 1.7f, 2, 304));
+		case Face::Wear::Rock:
+			return GetRockColour(face, point);
 		case Face::Wear::None:
 			break;
 		}
@@ -349,7 +359,9 @@ private:
 				const KRVECTOR3 light =
 				    patch.direct.Get(column, row) + patch.gathered.GetBetween(patch.direct.GetPlace(column, row));
 				const KRVECTOR3 colour = patch.colour.Get(column, row);
-				const KRVECTOR3 seen = face.role == Role::Glow ? colour : Times(colour, ToScreen(Max(light, {})));
+				KRVECTOR3 seen = face.role == Role::Glow ? colour : Times(colour, ToScreen(Max(light, {})));
+				if (!IsIndoors(face))
+					seen = m_Ground.AddMist(seen, face.ToWorld(patch.direct.GetPlace(column, row)));
 				for (float channel : {seen.x, seen.y, seen.z})
 					*texel++ = static_cast<char>(std::lround(std::clamp(channel, 0.0f, 1.0f) * 255));
 			}

@@ -1,5 +1,6 @@
 #include "disc/maker/levels/Building.h"
 
+#include "disc/maker/levels/Cliffs.h"
 #include "disc/maker/levels/Houses.h"
 #include "disc/maker/levels/Land.h"
 #include "disc/maker/levels/Props.h"
@@ -158,6 +159,8 @@ void AddSolid(Site &site, const Solid &solid)
 		return AddWall(mason, solid);
 	case Solid::Kind::House:
 		return AddHouse(site, solid);
+	case Solid::Kind::Cliff:
+		return AddCliff(site, solid);
 	case Solid::Kind::Ramp:
 	case Solid::Kind::Steps:
 		return AddRamp(mason, solid);

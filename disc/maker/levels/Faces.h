@@ -28,7 +28,8 @@ struct Face
 		None,
 		Wall,   // dirt at the foot, and streaks
 		Ground, // is tinted by the colour of the ground at each place
-		Roof    // blotches
+		Roof,   // blotches
+		Rock    // beds and streaks
 	};
 	struct Piece
 	{

@@ -20,10 +20,12 @@ constexpr float RINGS[] = {11, 24, 39, 57, 80, 110, 150, 210, 300}; // beyond th
 class HillGrid
 {
 public:
-	explicit HillGrid(const Level &level) : m_Room(level.FindOpenRoom()->box), m_fHeight(level.hills.height)
+	explicit HillGrid(const Level &level) : m_Room(level.FindOpenRoom()->box), m_Hills(level.hills)
 	{
 		m_X = ListLines(m_Room.low.x, m_Room.size.x);
 		m_Y = ListLines(m_Room.low.y, m_Room.size.y);
+		if (m_Hills.gorge.depth > 0)
+			m_Y.insert(std::ranges::lower_bound(m_Y, m_Room.low.y), m_Room.low.y);
 	}
 
 	// Those of one cell, or none on the apron
@@ -31,7 +33,7 @@ public:
 	{
 		const KRVECTOR3 a = GetCorner(column, row), b = GetCorner(column + 1, row);
 		const KRVECTOR3 c = GetCorner(column + 1, row + 1), d = GetCorner(column, row + 1);
-		if (GetBeyond((a + c) / 2) == 0)
+		if (GetBeyond((a + c) / 2) == 0 && !IsBeyondBrink((a + c) / 2))
 			return {};
 		if (Chance(static_cast<int>(column), static_cast<int>(row), 201) < 0.5f)
 			return {{a, b, c}, {c, d, a}};
@@ -74,16 +76,28 @@ private:
 		return Length(Max(gap, {}));
 	}
 
+	bool IsBeyondBrink(const KRVECTOR3 &place) const { return m_Hills.gorge.depth > 0 && place.y < m_Room.low.y; }
+
+	// 1 on the gorge's floor. Its far side winds, and it closes before the land ends.
+	float GetSunken(const KRVECTOR3 &place) const
+	{
+		if (!IsBeyondBrink(place))
+			return 0;
+		const float across = (m_Room.low.y - place.y) / m_Hills.gorge.width + 0.3f * Blobs(place.x, 0, 45, 2, 204);
+		return Step(1.3f, 0.7f, across) * Step(290, 150, m_Room.GetGap(place).x);
+	}
+
 	KRVECTOR3 GetCorner(size_t column, size_t row) const
 	{
 		const float x = m_X[column], y = m_Y[row], beyond = GetBeyond({x, y, 0});
 		const float rise = (1 - std::exp(-beyond / 70)) * Step(420, 120, beyond),
 		            shape = 0.75f + 0.9f * Blobs(x, y, 75, 3, 202);
-		return {x, y, m_Room.low.z + m_fHeight * rise * std::max(shape, 0.1f)};
+		const float hill = m_Hills.height * rise * std::max(shape, 0.1f);
+		return {x, y, m_Room.low.z + Lerp(hill, -m_Hills.gorge.depth, GetSunken({x, y, 0}))};
 	}
 
 	Box m_Room;
-	float m_fHeight;
+	Hills m_Hills;
 	std::vector<float> m_X, m_Y;
 };
 
@@ -196,7 +210,8 @@ void AddGround(Site &site, const Room &open)
 			Pave(ground, floor);
 	CutIntoTiles(ground);
 
-	addGround(-APRON, -APRON, width + APRON, 0);
+	if (level.hills.gorge.depth == 0)
+		addGround(-APRON, -APRON, width + APRON, 0);
 	addGround(-APRON, depth, width + APRON, depth + APRON);
 	addGround(-APRON, 0, 0, depth);
 	addGround(width, 0, width + APRON, depth);
@@ -267,6 +282,15 @@ KRVECTOR3 GroundPaint::GetColour(const KRVECTOR3 &place) const
 	if (const Floor *paving = FindPaving(place))
 		colour = Lerp(paving->finish.colour, colour, paving->drift ? GetDrift(place) : 0);
 	return outside < 2 ? Lerp(colour, hills.verge, 0.85f * GetWeeds(place)) : colour;
+}
+
+KRVECTOR3 GroundPaint::AddMist(const KRVECTOR3 &colour, const KRVECTOR3 &place) const
+{
+	const Hills::Gorge &gorge = m_Level.hills.gorge;
+	if (gorge.depth == 0 || !m_pRoom || place.z >= m_pRoom->box.low.z)
+		return colour;
+	const float sunk = (m_pRoom->box.low.z - place.z) / gorge.depth, billows = Blobs(place.x, place.y, 16, 2, 251);
+	return Lerp(colour, gorge.mist * (0.97f + 0.12f * billows), Step(0.0f, 0.85f, sunk * (1 + 0.3f * billows)));
 }
 
 } // namespace levels

@@ -18,6 +18,7 @@ public:
 
 	KRVECTOR3 GetColour(const KRVECTOR3 &place) const;
 	float GetDrift(const KRVECTOR3 &place) const; // how far sand covers the paving there, 0 to 1
+	KRVECTOR3 AddMist(const KRVECTOR3 &colour, const KRVECTOR3 &place) const; // to what is seen down in the gorge
 
 private:
 	const Floor *FindPaving(const KRVECTOR3 &place) const;

@@ -95,6 +95,15 @@ struct HouseStyle
 	bool lit = false; // there is light behind some of its windows
 };
 
+// How a cliff is shaped, and what lies and grows on it
+struct RockStyle
+{
+	float top = 0.6f;  // its width there, as a share of the foot's
+	float snow = 0;    // the share of its height that is white
+	bool flat = false; // the top is level, for things to stand on
+	int firs = 0;
+};
+
 // Seen from outside, and in everybody's way.
 struct Solid : Placed
 {
@@ -103,6 +112,7 @@ struct Solid : Placed
 		Block, // one can stand on it
 		Wall,  // with a coping, and perhaps a gate
 		House, // with a roof; rooms of other scenes may lie in it
+		Cliff, // rock, which keeps within the box
 		Ramp,  // rises from nothing to its height
 		Steps  // walked like a ramp
 	};
@@ -112,6 +122,7 @@ struct Solid : Placed
 	Side rises = Side::North; // a ramp's high end, before it is turned
 	float gate = 0;           // the width of an arch through the middle of a wall's long side
 	HouseStyle style;
+	RockStyle rock;
 
 	// What stands on the ground: the box, or the two halves beside a gate
 	std::vector<Box> GetObstacles() const;
@@ -222,6 +233,13 @@ struct Hills
 	float height = 0;
 	KRVECTOR3 colour{.71f, .67f, .42f};
 	KRVECTOR3 verge{.62f, .70f, .44f}; // what grows along the feet of walls
+
+	// Along the open room's south side the land may fall away, into mist.
+	struct Gorge
+	{
+		float depth = 0, width = 0;
+		KRVECTOR3 mist;
+	} gorge;
 };
 
 // Plain houses on the hills

@@ -57,6 +57,16 @@ void ReadHills(Line &line)
 	hills.verge = line.Colour("verge").value_or(hills.verge);
 }
 
+void ReadGorge(Line &line)
+{
+	Hills::Gorge &gorge = line.level.hills.gorge;
+	gorge.depth = line.Number();
+	gorge.width = line.Number();
+	gorge.mist = line.Point();
+	if (gorge.depth <= 0 || gorge.width <= 0)
+		line.Blame("a size must be above 0");
+}
+
 // The shell
 
 void ReadScene(Line &line)
@@ -113,6 +123,18 @@ void ReadWall(Line &line)
 	const KRVECTOR3 &size = wall.box.size;
 	if (wall.gate < 0 || (wall.gate > 0 && (wall.gate + 1 > std::max(size.x, size.y) || wall.gate / 2 + 1.6f > size.z)))
 		line.Blame("the gate does not fit into the wall");
+}
+
+void ReadCliff(Line &line)
+{
+	RockStyle rock;
+	rock.flat = line.Flag("flat");
+	rock.top = line.Number("top", rock.top);
+	rock.snow = line.Number("snow", 0);
+	rock.firs = static_cast<int>(line.Number("firs", 0));
+	if (rock.top < 0 || rock.top > 1)
+		line.Blame("\"top\" is a share, from 0 to 1");
+	ReadSolid(line, Solid::Kind::Cliff).rock = rock;
 }
 
 template <Solid::Kind KIND>
@@ -322,10 +344,12 @@ constexpr struct
     {"sky", ReadSky},
     {"fog", ReadFog},
     {"hills", ReadHills},
+    {"gorge", ReadGorge},
     {"scene", ReadScene},
     {"room", ReadRoom},
     {"block", ReadBlock},
     {"wall", ReadWall},
+    {"cliff", ReadCliff},
     {"ramp", ReadRamp<Solid::Kind::Ramp>},
     {"steps", ReadRamp<Solid::Kind::Steps>},
     {"house", ReadHouse},

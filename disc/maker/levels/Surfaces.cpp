@@ -86,6 +86,14 @@ float Concrete(float u, float v)
 	return grey * Lerp(0.80f, 1, Step(0.001f, 0.006f, toSeam));
 }
 
+// It has no grain, since every facet of a cliff turns it another way.
+float Rock(float u, float v)
+{
+	const float cracks =
+	    Step(0.022f, 0.004f, std::abs(Clouds(u, v, 3, 3, 201))) * Step(-0.1f, 0.3f, Noise(u, v, 4, 4, 205));
+	return 0.97f + 0.03f * Clouds(u, v, 7, 4, 206) - 0.04f * Step(0.1f, 0.13f, Clouds(u, v, 4, 4, 211)) - 0.1f * cracks;
+}
+
 // Half pipes that run down the roof, each over the next
 float Tiles(float u, float v)
 {
@@ -135,7 +143,8 @@ constexpr Surface SURFACES[] = {
     {"wood", "wood", Surface::WOOD, Planks, 2},          {"metal", "steel", Surface::METAL, Corrugated, 2},
     {"tiles", "tile", Surface::STONE, Tiles, 2.4f},      {"shutter", "teal", Surface::WOOD, Shutter, 0},
     {"window", "chalk", Surface::WOOD, Window, 0},       {"flags", "stone", Surface::STONE, Flags, 2.6f},
-    {"cobble", "cobble", Surface::GRAVEL, Cobble, 2.8f}, {"sand", "sand", Surface::SOIL, Sand, 4}};
+    {"cobble", "cobble", Surface::GRAVEL, Cobble, 2.8f}, {"sand", "sand", Surface::SOIL, Sand, 4},
+    {"rock", "stone", Surface::STONE, Rock, 6}};
 
 void WriteLook(DiscWriter &disc, const Surface &surface)
 {

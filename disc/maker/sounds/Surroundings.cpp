@@ -38,6 +38,25 @@ Wave Bird()
 	return song;
 }
 
+// Four notes down the scale, the last with a wobble, from somebody who has never held one.
+Wave Trombone()
+{
+	constexpr float BEAT = 0.5f, NOTES[] = {233.1f, 220, 207.7f, 196};
+	Wave tune;
+	for (size_t i = 0; i < std::size(NOTES); ++i)
+	{
+		const bool last = i + 1 == std::size(NOTES);
+		const auto slide = [=](float t)
+		{ return NOTES[i] * (1 - 0.07f * Fall(t, 0.4f) + (last ? 0.018f * std::sin(2 * PI * 5.5f * t) : 0)); };
+		const Wave lips = Saw(last ? 3 * BEAT : 0.9f * BEAT, slide);
+		Wave note = LowPass(lips, 420);
+		Add(note, Shape(LowPass(lips, 1300, 2), [](float t) { return 1 - Fall(t, 1.2f); }));
+		Add(tune, Fade(note, 0.04f, last ? BEAT : 0.1f), BEAT * static_cast<float>(i));
+	}
+	Add(tune, Echo(tune, 0.6f, 1), 0, 0.1f);
+	return tune;
+}
+
 // A church bell has a hum an octave below its note and a minor third above it. Each partial is two, which beat.
 Wave Bell()
 {
@@ -248,6 +267,7 @@ void AddSurroundings(SoundBank &bank)
 	bank.Add({.name = "am_crickets", .nearRange = 20, .farRange = 200, .loops = true}, Crickets(), 0.1f);
 	bank.Add({.name = "am_generator", .nearRange = 3, .farRange = 50, .loops = true}, Generator(), 0.5f);
 	bank.Add({.name = "am_fire", .nearRange = 2, .farRange = 25, .loops = true}, Fire(), 0.4f);
+	bank.Add({.name = "am_trombone"}, Trombone(), 0.6f);
 }
 
 void AddEffectSounds(SoundBank &bank)

@@ -125,7 +125,8 @@ TriangleTree BuildShell(const Level &level, const std::deque<Face> &faces, int s
 			triangles.push_back({corners[a], corners[b], corners[c]});
 	};
 	for (const Face &face : faces)
-		if (face.scene == scene && (face.role == Face::Role::Shell || (!face.IsDrawn() && face.pieces[0].surface)))
+		if (face.scene == scene && (face.role == Face::Role::Shell || face.wear == Face::Wear::Rock ||
+		                            (!face.IsDrawn() && face.pieces[0].surface)))
 			for (const Face::Piece &piece : face.pieces)
 				add(piece.corners);
 	for (const Hole &hole : level.holes)
@@ -168,7 +169,7 @@ TEST_P(LevelMap, IsClosedAndShowsNoFaceFromBehind)
 	}
 }
 
-INSTANTIATE_TEST_SUITE_P(, LevelMap, testing::Values("yard", "range", "village", "mill"));
+INSTANTIATE_TEST_SUITE_P(, LevelMap, testing::Values("yard", "range", "village", "mill", "pass"));
 
 // The brightness of the light map on the face that looks up at a point
 class BakedLevel

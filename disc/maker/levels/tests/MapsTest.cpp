@@ -11,7 +11,7 @@ namespace
 TEST(Maps, LoadWithoutAComplaintAndTheirPortalsComeInPairs)
 {
 	TestScene game(TestScene::EMPTY);
-	for (const char *map : {"yard", "range", "village", "mill"})
+	for (const char *map : {"yard", "range", "village", "mill", "pass"})
 	{
 		testing::internal::CaptureStderr();
 		const int32_t result = gEnvironment->LoadScenario(map);

@@ -166,7 +166,7 @@ TEST(LevelWays, TheLatestPathIsShownThroughWalls)
 TEST(LevelWays, OnEveryMapAManCanWalkEveryPathAndFindsWhatTacticsNeed)
 {
 	TestScene game(TestScene::EMPTY);
-	for (const char *map : {"yard", "range", "village", "mill"})
+	for (const char *map : {"yard", "range", "village", "mill", "pass"})
 	{
 		SCOPED_TRACE(map);
 		ASSERT_EQ(gEnvironment->LoadScenario(map), 0);

@@ -1,0 +1,76 @@
+#include "tests/playthrough/Route.h"
+
+#include "game/flow/campaign/GameData.h"
+
+namespace
+{
+constexpr int32_t BATTERY_HIT = 26, BUNKER_HIT = 27; // game variables
+
+bool IsStrikeUnderWay()
+{
+	return gGameData->GetSupport().airStrikeInProgress;
+}
+
+bool CallStrike(ScriptedPlayer &he, KRVECTOR3 place)
+{
+	for (int calls = 0; calls < 3 && !IsStrikeUnderWay() && he.LookAt(place); ++calls)
+	{
+		he.Pause(0.2f); // until the reticle has found it
+		he.Order(RadialMenu::UP);
+	}
+	return IsStrikeUnderWay();
+}
+
+bool SilenceTheBattery(ScriptedPlayer &he)
+{
+	he.Pause(12); // he watches a salvo
+	MUST(CallStrike(he, {44, 16.6f, 6}));
+	MUST(he.Until([] { return gGameData->GetGameVariable(BATTERY_HIT) > 0; }, 40));
+	he.Pause(5); // for what is still in the air
+	MUST(he.Advance({54, 9, 0}, HasPassed(1)));
+	return true;
+}
+
+bool TakeTheTollGate(ScriptedPlayer &he)
+{
+	MUST(he.Advance({57, 17, 0}) && he.Rest() && he.Advance({67.4f, 22, 0}) && he.Rest());
+	MUST(he.Comb({{78, 10, 0}, {90, 13, 0}, {97, 9, 0}, {97, 19, 0}}, HasPassed(2)));
+	return true;
+}
+
+bool SilenceTheBunker(ScriptedPlayer &he)
+{
+	MUST(he.WalkTo(97.6f, 12) && CallStrike(he, {127, 22.5f, 3.4f}));
+	MUST(he.HoldOut([] { return gGameData->GetGameVariable(BUNKER_HIT) > 0; }, 40));
+	MUST(he.Rest() && he.Advance({105.4f, 8.4f, 0}) && he.Rest());
+	MUST(he.Comb({{122, 8, 0}, {132, 13, 0}, {136, 22.5f, 0}, {131, 22.5f, 0.1f}}, HasPassed(3)));
+	return true;
+}
+
+bool TakeTheLastTwoAlive(ScriptedPlayer &he)
+{
+	const auto areAlone = [] { return ScriptedPlayer::GetPeople(SIDE_ENEMY).size() <= 2; };
+	MUST(he.Advance({137.6f, 10.6f, 0}) && he.Rest());
+	he.HoldOut(areAlone, 25);
+	MUST(he.Advance({143.6f, 7.6f, 0}) && he.Rest());
+	he.Comb({{158, 8, 0}, {172, 14, 0}, {172, 27, 0}}, areAlone);
+	MUST(he.Advance({161.5f, 20.8f, 0}) && he.Rest());
+	he.Tap(Control::OpenOrHoldFire);
+	MUST(he.Open("hospicedoor", {161.5f, 22.15f, 1.3f}) && he.Advance({161.5f, 24, 0.1f}));
+	MUST(he.MakeGiveUp("besk") && he.MakeGiveUp("drenn"));
+	MUST(he.Secure("drenn") && he.Secure("besk"));
+	return true;
+}
+
+bool FindTheTrombone(ScriptedPlayer &he)
+{
+	MUST(he.CallCorpsmanForCasualty() && he.Advance({161.5f, 20, 0}) && he.LookAt({139, 13, 3}));
+	he.Pause(14);
+	MUST(he.Advance({164.6f, 6, 0}) && he.Advance({171, 6, 0.1f}) && he.Use({172.4f, 6, 1.2f}));
+	MUST(he.Self().GetCameraType() == CAMERA_THIRD_PERSON);
+	return true;
+}
+} // namespace
+
+const Route PASS_ROUTE = {
+    "pass", {SilenceTheBattery, TakeTheTollGate, SilenceTheBunker, TakeTheLastTwoAlive, FindTheTrombone}};
