@@ -17,6 +17,7 @@ namespace
 {
 constexpr int32_t SPINE_BONE = 10;
 constexpr int32_t LAST_MATE = 3; // the slot
+constexpr float HATCH_DEPTH = 44;
 
 // The first of three bones, each the parent of the next
 constexpr int32_t RIGHT_LEG = 2, LEFT_LEG = 6, RIGHT_ARM = 14, LEFT_ARM = 18;
@@ -118,6 +119,8 @@ void SkinnedCharacterNode::LeaveVehicle(GroundVehicleNode &vehicle, bool placeAt
 {
 	const KRVECTOR3 exit = TransformPoint(vehicle.GetSeatOffset(), vehicle.GetTransform());
 	const float yaw = ::GetYaw(GetLookDirection()) + 90; // at a yaw of 0 he faces -Y
+	const VehicleMount *mount = GetMyMount();
+	const bool isInHatch = mount && (mount->nType == MOUNT_TURRET || mount->nType == MOUNT_TANK);
 	SitUpStraight();
 	vehicle.RemoveGunner(*this);
 	vehicle.RemoveDriver(*this);
@@ -134,6 +137,8 @@ void SkinnedCharacterNode::LeaveVehicle(GroundVehicleNode &vehicle, bool placeAt
 		m_Contacts.m_bPushPending = false;
 		m_Footing.m_bInAir = true;
 	}
+	else if (isInHatch) // with his legs caught in the hull, his body would stay standing
+		Move(WORLD_UP * HATCH_DEPTH);
 	if (IsConscious())
 		SetNewAnimState(STATE_IDLE, 0);
 }

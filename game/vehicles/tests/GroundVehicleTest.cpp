@@ -4,6 +4,9 @@
 #include "engine/files/TextReader.h"
 #include "engine/foundation/Complaint.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
+#include "engine/physics/ProximityManager.h"
+#include "engine/scene/nodes/TriggerNode.h"
+#include "engine/scene/tests/Witness.h"
 #include "game/ai/places/PathManager.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/flow/campaign/GameData.h"
@@ -249,6 +252,22 @@ TEST(GroundVehicle, AWreckKillsItsCrewAndIsCountedOnce)
 	EXPECT_EQ(gGameData->GetLevelCounts().enemyVehiclesDestroyed, 1);
 }
 
+TEST(GroundVehicle, ADeadGunnerDoesNotStayStandingInHisHatch)
+{
+	constexpr int32_t HEAD = 12;
+	MotorPool scene;
+	GroundVehicleNode &vehicle = scene.Park("lav");
+	SkinnedCharacterNode &gunner = scene.AddEnemy("gunner", {-200, 0, 0});
+	gunner.TakeControlOfGroundVehicle("car", 0);
+	scene.Run(0.2f);
+	const auto getRise = [&]
+	{ return Normalized(gunner.GetBoneWorldMat(HEAD).GetPos() - gunner.GetBoneWorldMat(1).GetPos()).z; };
+	ASSERT_GT(getRise(), 0.9f);
+	scene.Command("car.die()");
+	scene.Run(4);
+	EXPECT_TRUE(getRise() < 0.7f || gunner.GetPos().z < vehicle.GetBoneWorldMat(0).GetPos().z);
+}
+
 TEST(GroundVehicle, WithoutFriendlyFireOurBulletsHurtOnlyTheEnemys)
 {
 	for (const auto &[kind, isHurt] : {std::pair{"brdm", true}, {"aav", false}})
@@ -335,6 +354,24 @@ TEST(GroundVehicle, DrivesRoundABendOverAKerbAndWaitsAlikeAtAnyFrameRate)
 		ASSERT_LT(Distance(traces[0][tenth], traces[1][tenth]), 8) << tenth;
 }
 
+TEST(GroundVehicle, ItsWheelsRollWithoutSlipAndTheFrontOnesSteer)
+{
+	constexpr float RADIUS = 18.4f;
+	MotorPool scene;
+	GroundVehicleNode &car = scene.Park("humvee");
+	const auto getWheel = [&](const char *name)
+	{ return car.GetBoneWorldMat(car.FindBoneIDByName(name)) * Inverse(car.GetTransform()); };
+	scene.Command("car.immf(1)");
+	ASSERT_TRUE(scene.RunUntil([&] { return car.GetPos().x > RADIUS; }, 2));
+	EXPECT_NEAR(getWheel("l_rear").GetRow(2).x, std::sin(car.GetPos().x / RADIUS), 0.05f); // its top has gone ahead
+
+	scene.Command("car.ivwl(0.5)");
+	scene.Run(0.5f);
+	EXPECT_NEAR(GetYaw(getWheel("r_front").GetRow(1)), 90 + 20, 0.1f);
+	EXPECT_NEAR(GetYaw(getWheel("r_rear").GetRow(1)), 90, 0.1f);
+	EXPECT_GT(car.GetPos().y, 0);
+}
+
 TEST(GroundVehicle, ThePathsLastPointSaysWhatBecomesOfIt)
 {
 	{
@@ -376,17 +413,21 @@ TEST(GroundVehicle, GoesOnFromWhereACheckpointFoundIt)
 	EXPECT_GT(second.GetTransform().GetRow(0).x, 0.9f);
 }
 
-TEST(GroundVehicle, DrivesIntoTheNextScene)
+TEST(GroundVehicle, DrivesIntoTheNextSceneAndTripsItsTrigger)
 {
 	MotorPool scene;
 	KRSceneContainer &beyond = scene.AddScene("beyond", {4000, -500, 0}, {6000, 500, 500});
 	scene.AddDoorway(scene.GetScene(), beyond, {4000, -200, 20}, {4000, 200, 300}); // its origin passes below
 	GroundVehicleNode &car = scene.ParkOnPath("humvee", {{{3600, 0, 0}}, {{4500, 0, 0}}});
 	car.SetUnmannedHalvecVehicle();
+	Witness &log = scene.Add<Witness>("log");
+	Describe(scene.Add<TriggerNode>("gate", {4300, 0, -10}, &beyond), "by=16 radius=50 top=80 enter=log.in()");
+	gProximityManager->SetActive(true);
 	ASSERT_TRUE(scene.RunUntil([&] { return car.GetPathState().bEnded; }, 10));
 	EXPECT_EQ(car.GetScene(), &beyond);
 	EXPECT_EQ(car.GetDriver()->GetScene(), &beyond);
 	EXPECT_NEAR(car.GetPos().z, 0, 1);
+	EXPECT_NE(log.Take(), "");
 }
 
 TEST(GroundVehicle, TellsWalkersTheWayRoundIt)
