@@ -19,7 +19,7 @@
 
 namespace
 {
-constexpr uint32_t WHITE = 0xFFFFFFFF;
+constexpr uint32_t WHITE = 0xFFFFFFFF, BLACK = 0x000000FF;
 
 template <class Child>
 void Delete(Child *&field)
@@ -64,8 +64,7 @@ void BaseField::LoadMenuContent()
 	m_pCrawler->StartCrawl();
 
 	m_pRankBadge = new ImageField(this, "rank");
-	m_pRankBadge->ResizeField(ScaledPixelsToFieldWidth1024x768(58), ScaledPixelsToFieldHeight1024x768(119),
-	                          ScaledPixelsToFieldWidth1024x768(28), ScaledPixelsToFieldHeight1024x768(28));
+	MoveTo(*m_pRankBadge, Place{58, 119, 28, 28}.KeepShape());
 	m_pRankBadge->SetFieldDepth(TEXT_DEPTH);
 
 	m_pNameText = new TextField("", font, WHITE, TEXT_LEFT);
@@ -82,6 +81,7 @@ void BaseField::UnLoadMenuContent()
 {
 	if (!m_pNameText)
 		return;
+	StopMovie();
 	FreeMemory();
 	Delete(m_pMovie);
 	Delete(m_pCrawler);
@@ -185,6 +185,8 @@ void BaseField::PlayGuiMovie(const char *name)
 	StopMovie();
 	if (!m_pMovie->Init(name, true))
 		return;
+	SetColor(BLACK); // where the film leaves bars
+	PlaceFilm(*m_pMovie);
 	m_pMovie->Play();
 	m_pMovie->SetFieldVisible(true);
 	m_pMovie->SetLooping(false);
@@ -194,6 +196,7 @@ void BaseField::StopMovie()
 {
 	if (!m_pMovie)
 		return;
+	SetColor(WHITE);
 	m_pMovie->ReleaseMovie();
 	m_pMovie->SetFieldVisible(false);
 }

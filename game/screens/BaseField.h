@@ -31,7 +31,7 @@ public:
 	void ShowNews();
 	void ShowBackgroundOnly();
 
-	void PlayGuiMovie(const char *name); // once, over the whole backdrop
+	void PlayGuiMovie(const char *name); // once, in place of the backdrop's picture
 	void StopMovie();
 	MovieField *GetMovie() const { return m_pMovie; } // null while the backdrop is hidden
 

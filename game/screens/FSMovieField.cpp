@@ -3,6 +3,7 @@
 #include "engine/script/Commander.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/MovieField.h"
+#include "game/screens/Widgets.h"
 
 #include <utility>
 
@@ -17,7 +18,7 @@ FSMovieField::FSMovieField(Field *parent, const std::string &movie)
 
 int32_t FSMovieField::Init()
 {
-	m_pMovie->ResizeField(0, 0, 1, 1);
+	PlaceFilm(*m_pMovie);
 	if (AdvanceIf(!m_pMovie->Init(m_sMovie.c_str(), false)))
 		return 1;
 	m_pMovie->Play();

@@ -9,6 +9,7 @@
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/MovieField.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/screens/Widgets.h"
 #include "platform/console/sc.h"
 #include "platform/wii/VeltraneEngine.h"
 
@@ -103,10 +104,8 @@ void HalvecsStartScreen::PlayOpeningMovie()
 		AdvanceState();
 		return;
 	}
-	// Unlike the pages it is wide. It fills a wide screen, and stands between two bars on another.
-	ResizeField(0, 0, 1, 1);
-	const float height = std::min(gVeltraneEngine->GetDisplayAspect() / (16.0f / 9), 1.0f);
-	m_pMovie->ResizeField(0, (1 - height) / 2, 1, height);
+	ResizeField(0, 0, 1, 1); // unlike the pages it is wide
+	PlaceFilm(*m_pMovie);
 	m_pMovie->Play();
 	m_pMovie->SetFieldVisible(true);
 	m_bMoviePlaying = true;

@@ -9,9 +9,10 @@
 #include "engine/render/KRRenderer.h"
 #include "engine/render/RenderUtility.h"
 #include "engine/render/textures/TextureManager.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/TextField.h"
 #include "game/flow/HalvecsApp.h"
-#include "platform/console/sc.h"
+#include "game/screens/Widgets.h"
 #include "platform/wii/VeltraneEngine.h"
 
 #include <algorithm>
@@ -19,9 +20,8 @@
 
 namespace
 {
-// Places are pixels of a picture of this size.
-constexpr float WIDTH = 1024, HEIGHT = 768;
-constexpr uint32_t TEXT_COLOUR = 0xFAFADCFF, BAR_COLOUR = 0x22336EFF;
+constexpr Place BAR = {277, 640, 473, 13}; // when it is full
+constexpr uint32_t BAR_COLOUR = 0x22336EFF;
 
 struct Hint
 {
@@ -40,35 +40,18 @@ std::vector<Hint> ReadHints(const std::string &name)
 	}
 	return hints;
 }
-
-template <class Child>
-Child &Place(Child *child, Field *parent, float left, float top, float width, float height)
-{
-	child->SetFieldParent(parent);
-	child->ResizeField(left / WIDTH, top / HEIGHT, width / WIDTH, height / HEIGHT);
-	return *child;
-}
-
-void Write(TextField &field, const char *key, int32_t size, uint32_t format)
-{
-	field.SetFont(Look::FONT, size);
-	field.SetTextColor(TEXT_COLOUR);
-	field.SetFormat(format);
-	field.SetSpaceLines(true);
-	field.SetText(key, true);
-}
 } // namespace
 
 LoadingScreen::LoadingScreen(Field *parent) : ImageField(parent, "loadingscreen")
 {
-	LoadImage(SCGetAspectRatio() ? "default_briefing_wide" : "default_briefing");
+	LoadImage(GetBackdropPicture());
 }
 
 int32_t LoadingScreen::Init(const std::string &map)
 {
 	gAudioManager->MenuEnableMusic(false);
-	Place(new ImageField(this, "loadingbackdrop"), this, 162, 456, 704, 203).LoadImage("loading_backdrop");
-	Write(Place(new TextField, this, 272, 667, 482, 26), "ls_loading", 14, TEXT_CENTER);
+	AddPicture(*this, "loadingbackdrop", "loading_backdrop", {162, 456, 704, 203});
+	AddText(*this, Translate("ls_loading", true), {272, 667, 482, 26}, 14, TEXT_CENTER, CREAM_TEXT);
 
 	std::vector<Hint> hints = ReadHints(map + "_hints");
 	const bool ofMap = !hints.empty();
@@ -84,9 +67,9 @@ int32_t LoadingScreen::Init(const std::string &map)
 void LoadingScreen::ShowHint(const std::string &key, const std::string &picture)
 {
 	const std::string localized = gHalvecsApp->FillLanguageString("localize_format", picture.c_str());
-	Place(new ImageField(this, "levelfield"), this, 290, 116, 449, 336)
-	    .LoadImage((gAssetManager->AssetExists("wtx", localized.c_str()) ? localized : picture).c_str());
-	Write(Place(new TextField, this, 186, 470, 656, 154), key.c_str(), 16, TEXT_LINES | TEXT_LEFT | TEXT_KEEP_ALIGN);
+	const bool isLocalized = gAssetManager->AssetExists("wtx", localized.c_str());
+	AddPicture(*this, "levelfield", isLocalized ? localized : picture, Place{290, 116, 449, 336}.KeepShape());
+	AddText(*this, Translate(key.c_str(), true), {186, 470, 656, 154}, 16, PARAGRAPH, CREAM_TEXT)->SetSpaceLines(true);
 }
 
 BinaryLoadProgress::BinaryLoadProgress() : m_nTexture(gTextureManager->AcquireTexture("white")) {}
@@ -110,7 +93,9 @@ void BinaryLoadProgress::Update(float fraction)
 	if (Field *screen = gHalvecsApp->GetCurrentScreen())
 		screen->FieldRedraw();
 	gKRRenderer->SetViewport(gHalvecsApp->GetViewport());
-	const KRFLOATRECT bar = {640 / HEIGHT, 277 / WIDTH, 653 / HEIGHT, (277 + 473 * fraction) / WIDTH};
+	const KRFLOATRECT bar = {BAR.top / WHOLE_SCREEN.height, BAR.left / WHOLE_SCREEN.width,
+	                         (BAR.top + BAR.height) / WHOLE_SCREEN.height,
+	                         (BAR.left + BAR.width * fraction) / WHOLE_SCREEN.width};
 	gRenderUtility->DrawScreenSpacePolygon(m_nTexture, nullptr, &bar, BAR_COLOUR);
 	gVeltraneEngine->DoneRender();
 	gVeltraneEngine->SwapBuffers();

@@ -9,6 +9,7 @@
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ScrollBar.h"
 #include "platform/console/sc.h"
+#include "platform/wii/VeltraneEngine.h"
 
 #include <algorithm>
 
@@ -24,6 +25,13 @@ void MoveTo(Field &field, Place place)
 	field.ResizeField(
 	    parent.ScaledPixelsToFieldWidth1024x768(place.left), parent.ScaledPixelsToFieldHeight1024x768(place.top),
 	    parent.ScaledPixelsToFieldWidth1024x768(place.width), parent.ScaledPixelsToFieldHeight1024x768(place.height));
+}
+
+void PlaceFilm(Field &film)
+{
+	static constexpr float FILM_ASPECT = 16.0f / 9;
+	const float height = std::min(gVeltraneEngine->GetDisplayAspect() / FILM_ASPECT, 1.0f);
+	film.ResizeField(0, (1 - height) / 2, 1, height);
 }
 
 ImageField *AddPicture(Field &parent, const std::string &name, const std::string &picture, Place place)

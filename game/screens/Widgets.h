@@ -30,6 +30,8 @@ struct Place
 constexpr Place WHOLE_SCREEN = {0, 0, 1024, 768};
 
 void MoveTo(Field &field, Place place);
+// Films are made for a wide screen, which they fill. On another they leave a bar above and below.
+void PlaceFilm(Field &film);
 
 // The new field is the parent's. A name and a picture may be empty.
 ImageField *AddPicture(Field &parent, const std::string &name, const std::string &picture, Place place);

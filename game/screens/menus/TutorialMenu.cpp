@@ -8,14 +8,18 @@
 
 int32_t TutorialMenu::Init()
 {
-	static constexpr float PICTURES_LEFT = 555;
+	// On a wide screen the words get the room that the pictures do not need.
+	static constexpr Place PICTURE = {555, 130, 426, 240};
+	Place picture = PICTURE.KeepShape(PICTURE.left + PICTURE.width);
+	const float gain = picture.left - PICTURE.left;
 	gCommander->RunRSRCFile("txt", "TutorialMenu-wii");
 	m_pTitle = AddText(*this, "", {48, 32, 800, 48}, 24, TEXT_LEFT);
-	AddPicture(*this, "textbackground", "white", {32, 99, 504, 568})->SetColor(0x000000C0);
-	m_pBody = AddText(*this, "", {48, 112, 472, 548}, 18, PARAGRAPH);
+	AddPicture(*this, "textbackground", "white", {32, 99, 504 + gain, 568})->SetColor(0x000000C0);
+	m_pBody = AddText(*this, "", {48, 112, 472 + gain, 548}, 18, PARAGRAPH);
 	m_pBody->SetSpaceLines(true);
-	m_Pictures = {AddPicture(*this, "graphicframe1", "", Place{PICTURES_LEFT, 130, 426, 240}.KeepShape(PICTURES_LEFT)),
-	              AddPicture(*this, "graphicframe2", "", Place{PICTURES_LEFT, 405, 426, 240}.KeepShape(PICTURES_LEFT))};
+	m_Pictures[0] = AddPicture(*this, "graphicframe1", "", picture);
+	picture.top = 405;
+	m_Pictures[1] = AddPicture(*this, "graphicframe2", "", picture);
 	SetTutorial(0);
 	SelectWidget(*this, "tut2button");
 	return 1;

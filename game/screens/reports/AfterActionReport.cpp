@@ -115,7 +115,8 @@ void AfterActionReport::AddPhotos()
 	for (int32_t member = 0; member <= WHOLE_TEAM; ++member)
 	{
 		const float top = member == WHOLE_TEAM ? 84 : 182 + 98 * static_cast<float>(member);
-		m_Markers[member] = AddPicture(*this, StrFormat("teamphotosel_%d", member), "guired", {866, top - 2, 10, 80});
+		m_Markers[member] = AddPicture(*this, StrFormat("teamphotosel_%d", member), "guired",
+		                               Place{866, top - 2, 10, 80}.KeepShape(880));
 		m_Markers[member]->SetFieldVisible(false);
 		const Place place = Place{880, top, 96, 76}.KeepShape(880);
 		(new ChoicePicture(*this, StrFormat("teamphoto_%d", member), place))->LoadImage(GetMemberPhoto(member).c_str());

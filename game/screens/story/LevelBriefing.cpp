@@ -10,7 +10,20 @@
 namespace
 {
 constexpr uint32_t CLEAR_WHITE = 0xFFFFFF00;
+constexpr Place PICTURE = {550, 102, 374, 286}; // the upper one
+
+Place GetPicturePlace()
+{
+	return PICTURE.KeepShape(PICTURE.left + PICTURE.width);
 }
+
+// On a wide screen the words get the room that the pictures do not need.
+Place Widen(Place words)
+{
+	words.width += GetPicturePlace().left - PICTURE.left;
+	return words;
+}
+} // namespace
 
 LevelBriefing::LevelBriefing(Field *parent, const char *name) : StoryScreen(parent, name) {}
 
@@ -24,7 +37,7 @@ void LevelBriefing::Init(const std::string &level, bool debrief)
 {
 	static constexpr uint32_t BLINK_MILLISECONDS = 20;
 	LoadImage(GetBackdropPicture());
-	AddPicture(*this, "textbackground", "white", {32, 102, 504, 584})->SetColor(0x000000C0);
+	AddPicture(*this, "textbackground", "white", Widen({32, 102, 504, 584}))->SetColor(0x000000C0);
 	LoadBriefingData(level, debrief);
 	m_pSkipHint = AddText(*this, Translate("skip_movie_wii", true), {0, 698, 1024, 50}, 20, TEXT_CENTER, CLEAR_WHITE);
 	gWiimoteDevice->m_bCentreLock = true;
@@ -35,10 +48,10 @@ void LevelBriefing::LoadBriefingData(const std::string &level, bool debrief)
 {
 	const Briefing briefing(level, debrief);
 	AddText(*this, briefing.title, {48, 32, 900, 48}, 20, TEXT_LEFT);
-	briefing.AddBullets(*this, {48, 116, 472, 0});
-	Place place = {550, 102, 374, 286};
+	briefing.AddBullets(*this, Widen({48, 116, 472, 0}));
+	Place place = GetPicturePlace();
 	for (size_t i = 0; i < briefing.graphics.size(); ++i, place.top = 400)
-		AddPicture(*this, StrFormat("graphicframe%zu", i + 1), briefing.graphics[i], place.KeepShape(place.left));
+		AddPicture(*this, StrFormat("graphicframe%zu", i + 1), briefing.graphics[i], place);
 }
 
 int32_t LevelBriefing::FieldIdle()

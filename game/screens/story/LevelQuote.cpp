@@ -31,7 +31,7 @@ int32_t LevelQuote::Init()
 		return 1;
 	}
 	const char *words = FindLanguageString(quote.c_str());
-	m_pPicture = AddPicture(*this, "quoteimage", quote, WHOLE_SCREEN);
+	m_pPicture = AddPicture(*this, "quoteimage", quote, WHOLE_SCREEN.KeepShape());
 	m_pWords = AddText(*this, words ? words : "", {112, 520, 800, 190}, 22, CENTRED_PARAGRAPH);
 	m_pWords->SetSpaceLines(true);
 	SetOpacity(0);
