@@ -46,6 +46,7 @@ int32_t SPLoadMissionMenu::Init()
 	gGameData->LoadGameDataMissionFile(CAMPAIGN_NAME);
 	gCommander->RunRSRCFile("txt", "sploadmissionmenu-wii");
 	ShowArea(0);
+	SelectWidget(*this, "next");
 	SetFieldMotion(true);
 	return 1;
 }
