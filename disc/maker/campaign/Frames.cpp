@@ -21,7 +21,8 @@ void WriteFrames(DiscWriter &disc)
 {
 	const Frame frames[] = {{"loadlist-wii", 700, 352, {{48, 0, 624, 352}}, 1},
 	                        {"keyboard_frame", 646, 422, {{0, 0, 646, 422}}, 1},
-	                        {"makespawner", 1024, 768, {{72, 180, 880, 400}}, 1},
+	                        {"makespawner", 1024, 768, {{72, 180, 880, 400}}, 1}, // the settings' sound page
+	                        {"grass", 1024, 768, {{72, 180, 880, 400}}, 1},       // their video page
 	                        {"profile_faceframe", 670, 422, {{24, 8, 640, 414}}},
 	                        {"SPStartBackdrop", 640, 192, {{0, 0, 640, 192}}},
 	                        {"Text_darkback", 635, 538, {{0, 0, 635, 538}}},

@@ -89,7 +89,7 @@ SPVideoOptionsField::SPVideoOptionsField(Field *parent) : SettingsPage(parent, "
 
 int32_t SPVideoOptionsField::Init()
 {
-	LoadImage("makespawner");
+	LoadImage("grass");
 	gCommander->RunRSRCFile("txt", "spvideooptionsfield-wii");
 	for (const char *name : DISPLAY_SWITCHES)
 		if (auto *box = FindWidget<CheckBox>(*this, name))

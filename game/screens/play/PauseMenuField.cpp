@@ -21,7 +21,7 @@ constexpr ListUse TO_SAVE = {"save", "savego", "generic_save", "pm_save"};
 
 void AskToQuit(PauseMenuField &, Arguments)
 {
-	gHalvecsApp->Ask("pm_ask_quit", "pausemenu.quit()", "pm_ask_quit_yes_wii", "menu_cancel");
+	gHalvecsApp->Ask("pm_ask_quit", "pausemenu.quit()", "mm_quit", "menu_cancel");
 }
 
 // Every edge below the widget moves up: other buttons follow, and a panel around them shrinks.
