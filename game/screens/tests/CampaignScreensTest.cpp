@@ -1,6 +1,8 @@
 #include "game/screens/tests/Visitor.h"
 
+#include "engine/audio/KRAudioManager.h"
 #include "engine/script/TimeManager.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/settings/KRPreferences.h"
 #include "engine/ui/FieldList.h"
 #include "engine/ui/FieldManager.h"
@@ -232,6 +234,63 @@ TEST_F(CampaignTest, TheTimeLineScrollsUpToAnEventBeforeItSelectsIt)
 		game.Press(KPADRight);
 		EXPECT_TRUE(Shows(words)) << ReadScreen();
 	}
+}
+
+TEST_F(CampaignTest, AReportLeafsFromThePromotionOverTheTargetToTheMedals)
+{
+	Campaigner game;
+	game.Begin();
+	gGameData->CaptureHVT(4, HUMAN_PLAYER, "yurko", 0);
+	gGameData->GetPlayerStats(HUMAN_PLAYER).promoted = true;
+	gGameData->AdvanceMap();
+	game.Settle();
+	const int32_t lastMedal = gGameData->GetLevelMedal(HUMAN_PLAYER, gGameData->CountLevelMedals(HUMAN_PLAYER) - 1);
+	const std::string target = Translate("hvt_joker"), medal = gGameData->GetMedalName(lastMedal);
+	const struct
+	{
+		const char *line;
+		bool target, medal;
+	} STEPS[] = {{"", false, false},
+	             {"aareport.right()", true, false},
+	             {"aareport.hotclick(teamphoto_5)", true, false},
+	             {"aareport.hotclick(teamphoto_0)", false, false},
+	             {"aareport.left()", false, true},
+	             {"aareport.hotclick(teamphoto_4)", false, false},
+	             {"aareport.left()", false, false}};
+	for (const auto &step : STEPS)
+	{
+		game.Run(step.line);
+		EXPECT_EQ(Shows(target), step.target) << step.line << ReadScreen();
+		EXPECT_EQ(Shows(medal), step.medal) << step.line << ReadScreen();
+	}
+}
+
+TEST_F(CampaignTest, TheSixthMedalHasAPageOfItsOwnAndTakesTheSelection)
+{
+	Campaigner game;
+	game.Begin();
+	for (int32_t kind = MEDAL_NAVY_CROSS; gGameData->GetNumMedalsWon(HUMAN_PLAYER) < 6; ++kind)
+		gGameData->AwardMedal(HUMAN_PLAYER, kind, false);
+	RunAll(game, {"app.portrewards()", "portfoliorewards.hotclick(facesel_3)"});
+	EXPECT_TRUE(Shows(gGameData->GetMedalName(MEDAL_PURPLE_HEART)));
+	game.Click("pbnext");
+	EXPECT_TRUE(Shows(gGameData->GetMedalName(gGameData->GetMedal(HUMAN_PLAYER, 5))));
+	EXPECT_TRUE(IsGrey("pbnext"));
+	RunAll(game, {"portfoliorewards.back()"});
+	EXPECT_TRUE(Shows(gGameData->GetMedalName(MEDAL_NAVY_CROSS)));
+	RunAll(game, {"portfoliorewards.back()"});
+	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PORTFOLIO);
+}
+
+TEST_F(GameTest, TheSettingsChangeAVolumeOnlyWhenItsPageIsAccepted)
+{
+	Game game;
+	gAudioManager->SetGlobalMusicVolume(0.55f); // between two steps of the bar
+	RunAll(game, {"app.settings()", "spsettings.sound()", "spsettings.cancel()"});
+	EXPECT_FLOAT_EQ(gAudioManager->GetMusicVolume(), 0.55f);
+	RunAll(game, {"spsettings.sound()", "spsettings.accept()"});
+	EXPECT_FLOAT_EQ(gAudioManager->GetMusicVolume(), 0.5f);
+	EXPECT_FALSE(FindOnScreen("mvolbar"));
 }
 
 TEST_F(CampaignTest, ABlockingMessageEndsByItsTimeOrByEscapeOnceItMay)

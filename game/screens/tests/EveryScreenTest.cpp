@@ -59,20 +59,22 @@ INSTANTIATE_TEST_SUITE_P(In, EveryScreen, testing::Values("english", "german", "
 TEST_F(GameTest, EveryScreenComesBackWholeAfterTheHomeMenuSlowly)
 {
 	// These are passed over, begin anew with other words, or are put away.
-	static constexpr std::string_view FLEETING[] = {"prologue", "quote", "keyboard", "block", "resumed"};
+	static constexpr std::string_view FLEETING[] = {"prologue", "quote",    "keyboard", "block",
+	                                                "resumed",  "question", "loading"};
 	Game game;
-	VisitEveryScreen(game,
-	                 [&](const std::string &name)
-	                 {
-		                 if (std::ranges::count(FLEETING, name))
-			                 return;
-		                 const std::string before = ReadScreen();
-		                 for (const bool open : {true, false})
-		                 {
-			                 game.Run("app.home()");
-			                 game.Wait(100);
-			                 ASSERT_EQ(game.app.GetAppMode() == eHALVECS_HOME_MENU, open);
-		                 }
-		                 EXPECT_EQ(ReadScreen(), before);
-	                 });
+	VisitEveryScreen(
+	    game,
+	    [&](const std::string &name)
+	    {
+		    if (std::ranges::any_of(FLEETING, [&](std::string_view start) { return name.starts_with(start); }))
+			    return;
+		    const std::string before = ReadScreen();
+		    for (const bool open : {true, false})
+		    {
+			    game.Run("app.home()");
+			    game.Wait(100);
+			    ASSERT_EQ(game.app.GetAppMode() == eHALVECS_HOME_MENU, open);
+		    }
+		    EXPECT_EQ(ReadScreen(), before);
+	    });
 }

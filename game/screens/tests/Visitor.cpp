@@ -5,6 +5,7 @@
 #include "engine/ui/FieldManager.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/screens/LoadingScreen.h"
 #include "platform/console/kpad.h"
 
 namespace
@@ -103,6 +104,11 @@ void VisitEveryScreen(Game &game, const std::function<void(const std::string &na
 	visit("objectives", "pausemenu.objectives()");
 	visit("pauselist", "pausemenu.load()");
 	visit("resumed", "app.pauseresume()");
+	for (int32_t reason = 0; reason <= FAIL_KILLED_SURRENDERED; ++reason)
+		visit("failure" + std::to_string(reason), "app.failmap(" + std::to_string(reason) + ")");
+	visit("question", "app.failrestartask()");
+	game.Run("app.failrestart()");
+	game.Wait(100);
 	FightALevel();
 	visit("report", "");
 	visit("reportcard", "aareport.right()");
@@ -131,4 +137,13 @@ void VisitEveryScreen(Game &game, const std::function<void(const std::string &na
 	visit("briefing3", "app.setmode(eHALVECS_LEVEL_BRIEFING)");
 	visit("ending", "app.setmode(eHALVECS_GAME_COMPLETED)");
 	visit("credits", "app.advance()");
+
+	// No frame runs while a map loads, so its screen is put up by itself.
+	visit("finished", "app.mainmenu()");
+	for (const std::string map : {"range", "village", "mill", "pass"})
+	{
+		LoadingScreen screen(gFieldManager->GetRootField());
+		screen.Init(map);
+		visit("loading" + map, "");
+	}
 }

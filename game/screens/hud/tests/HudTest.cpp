@@ -1,10 +1,13 @@
 #include "tests/SoldierScene.h"
 
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
+#include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/GPSField.h"
 #include "game/screens/hud/RadialMenu.h"
+#include "game/screens/tests/Visitor.h"
 #include "game/weapons/WeaponNode.h"
 #include "platform/wii/WiimoteDevice.h"
 
@@ -54,6 +57,27 @@ TEST_F(Hud, TheReticleTellsAnEnemyAsFarAsTheDifficultyAllows)
 		delete &enemy;
 		Play();
 		EXPECT_EQ(view.GetReticleContext(), CONTEXT_NONE) << "before the next pick";
+	}
+}
+
+TEST_F(Hud, TheReticleAsksForAReloadAndTellsOfItWhereTheWeaponIsNotShown)
+{
+	const auto tells = [](const char *key) { return ReadScreen().find(Translate(key)) != std::string::npos; };
+	WeaponNode &rifle = Arm(player, "rifle_m16");
+	for (const bool weaponShown : {true, false})
+	{
+		gDossier->SetHUDItems(weaponShown ? HUD_EVERYTHING : HUD_EVERYTHING & ~HUD_WEAPON);
+		view.AdjustHUDVisibleItems();
+		rifle.SetRoundsInClip(0, rifle.GetMode().nReloadAt + 1);
+		Play(5);
+		EXPECT_FALSE(tells("reload_weapon"));
+		rifle.AddRoundsToCurrentClip(-1);
+		Play(0.2f);
+		EXPECT_TRUE(tells("reload_weapon"));
+		Hold(player, COMMAND_RELOAD, 0.1f);
+		Play(0.3f);
+		EXPECT_EQ(tells("reloading_weapon"), !weaponShown);
+		Play(5);
 	}
 }
 
