@@ -12,6 +12,7 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
+#include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/GPSField.h"
 #include "game/screens/hud/HintField.h"
 #include "game/screens/hud/Panels.h"
@@ -52,6 +53,13 @@ void AmplifyLight(const SceneLook &look)
 KRAbsoluteTime Now()
 {
 	return gTimeManager->GetGameTime();
+}
+
+// The player's body, or what lies behind the dialog of a lost map: the HUD has nothing more to tell.
+bool ShowsDefeat(const HalvecsViewPort &view)
+{
+	const BaseCameraNode *camera = view.GetCamera();
+	return (camera && camera->GetCameraType() == CAMERA_DEATH) || (gGameData->HasMapFailed() && gBaseApp->IsPaused());
 }
 } // namespace
 
@@ -275,6 +283,8 @@ int32_t HalvecsViewPort::FieldRedraw()
 	if (m_bNightVision && GetCamera() && GetCamera()->GetScene())
 		AmplifyLight(GetCamera()->GetScene()->m_Look);
 
+	if (ShowsDefeat(*this))
+		return 1;
 	if (m_pHint)
 		DrawWounds(); // under the panels, which stand at the edges too
 	Field::FieldRedraw();

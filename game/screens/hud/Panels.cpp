@@ -161,6 +161,8 @@ WeaponPanel::WeaponPanel(HalvecsViewPort &view, const char *name) : HudField(vie
 void WeaponPanel::DrawWeaponLine(float left, const std::string &title, const SkinnedCharacterNode &holder) const
 {
 	constexpr float TOP = 8, HEIGHT = 16;
+	if (title.empty()) // as on a ladder
+		return;
 	m_Buttons.DrawFrame(HUD_PLATE, Box(left, TOP, 160, HEIGHT), GetViewport());
 	DrawLabel(title, Box(left + 4, TOP, 110, HEIGHT), XFONT_LEFT);
 	const WeaponNode *weapon = holder.GetEquippedWeapon();
