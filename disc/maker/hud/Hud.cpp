@@ -14,7 +14,7 @@
 
 namespace
 {
-constexpr KRCOLORVALUE WHITE{1, 1, 1, 1}, EDGE{0.04f, 0.06f, 0.07f, 0.8f}, PLATE{0.06f, 0.09f, 0.11f, 0.66f};
+constexpr KRCOLORVALUE WHITE{1, 1, 1, 1}, EDGE{0.04f, 0.06f, 0.07f, 0.8f}, PLATE{0.06f, 0.09f, 0.11f, 0.78f};
 constexpr KRCOLORVALUE SQUAD{0.36f, 0.78f, 0.88f, 1}, FRIEND{0.55f, 0.82f, 0.42f, 1}, HOSTILE{0.96f, 0.26f, 0.2f, 1};
 
 // Asks for each texel's colour by its place from the middle, y down.
@@ -174,8 +174,14 @@ std::vector<Picture> PaintReticle()
 			    return Outlined(WHITE, {EDGE.r, EDGE.g, EDGE.b, 1}, 4, RoundedBox(x, y, halfWidth, halfHeight, 4));
 		    });
 	};
-	const Picture upright = stroke(9, 22), level = stroke(22, 9);
-	return {upright, upright, level, level};
+	const auto rim = [](float halfWidth, float halfHeight)
+	{
+		return Cell(48, 48,
+		            [=](float x, float y)
+		            { return Outlined({}, WHITE, 4.5f, RoundedBox(x, y, halfWidth, halfHeight, 4)); });
+	};
+	const Picture upright = stroke(9, 22), level = stroke(22, 9), uprightRim = rim(10, 23), levelRim = rim(23, 10);
+	return {upright, upright, level, level, uprightRim, uprightRim, levelRim, levelRim};
 }
 
 template <class Shape>
@@ -248,6 +254,13 @@ Picture Arm(int width, int height, KRVECTOR2 half, KRVECTOR2 out)
 	            });
 }
 
+// Hangs in the world, over the place that it points down at.
+Picture PaintMarker()
+{
+	return Sign(128, 128, SAND,
+	            [](float x, float y) { return std::min(Triangle(x, 8 - y, 52), RoundedBox(x, y + 46, 46, 6, 2)); });
+}
+
 // ---- The radar
 
 std::vector<Picture> PaintRadar()
@@ -284,5 +297,6 @@ void MakeHud(DiscWriter &disc)
 	WriteSheet(disc, "radar", PaintRadar());
 	WriteSheet(disc, "radialhorizontal", {Arm(256, 130, {112, 24}, {-1, 0}), Arm(256, 130, {112, 24}, {1, 0})});
 	WriteSheet(disc, "radialvertical", {Arm(384, 116, {124, 24}, {0, -1}), Arm(384, 116, {124, 24}, {0, 1})});
+	WriteTexture(disc, "marker", PaintMarker());
 	MakeScopes(disc);
 }

@@ -12,7 +12,7 @@ namespace
 {
 constexpr float STROKE_PIXELS = 12.8f;
 constexpr KRVECTOR2 STROKES[] = {{0, -1}, {0, 1}, {1, 0}, {-1, 0}}; // by cell: from the centre, in their own size
-constexpr int32_t FIRST_LEVEL_STROKE = 2;
+constexpr int32_t FIRST_LEVEL_STROKE = 2, FIRST_RIM = 4;
 
 constexpr float NOTICE_SECONDS = 0.1f;
 constexpr uint32_t RELOADING_PRIORITY = 6, RELOAD_PRIORITY = 7, NOT_READY_PRIORITY = 8;
@@ -73,6 +73,9 @@ void Reticle::DrawCross() const
 	{
 		const float left = m_vCentre.x + (STROKES[cell].x - 0.5f) * width;
 		const float top = m_vCentre.y + (STROKES[cell].y - 0.5f) * height;
-		m_Sheet.DrawImage(cell, {top, left, top + height, left + width}, m_nColour);
+		const KRFLOATRECT place = {top, left, top + height, left + width};
+		m_Sheet.DrawImage(cell, place, m_nColour);
+		if (m_nColour == BLUE) // which is too dark for a dark edge
+			m_Sheet.DrawImage(FIRST_RIM + cell, place);
 	}
 }
