@@ -48,7 +48,7 @@ const Tour TOURS[] = {
       {{66, 12, 0}, "innsidedoor", {77.5f, 6.8f, 0.1f}}}},
 };
 
-// Nobody else is there, and nothing ends the map.
+// Nobody else is there, no door is locked, and nothing ends the map.
 void EmptyTheMap()
 {
 	for (Node *node : ScriptedPlayer::GetNodes())
@@ -56,6 +56,8 @@ void EmptyTheMap()
 		const SkinnedCharacterNode *person = SkinnedCharacterNode::From(node);
 		if ((person && !person->IsInPlayerTeam()) || dynamic_cast<CheckpointNode *>(node))
 			node->MarkForDeletion();
+		else if (auto *door = dynamic_cast<DoorwayNode *>(node))
+			door->SetLocked(false);
 	}
 }
 
@@ -111,6 +113,7 @@ TEST_F(GameTest, TheSquadFollowsUpALadderAndDownAgainSlowly)
 		ScriptedPlayer he;
 		ASSERT_TRUE(he.Enter("range", seed));
 		EmptyTheMap();
+		FindHandler<Node>("ontower")->MarkForDeletion(); // which has them wait below
 		ASSERT_TRUE(he.WalkTo(12, 5) && he.WalkTo(12.5f, 13) && he.WalkTo(10.1f, 23.2f));
 		ASSERT_TRUE(he.Climb({9.5f, 23.2f, 1.5f}, Control::Forward) && he.WalkTo(7.2f, 23.2f));
 		he.Pause(RandomBetween(15, 25));

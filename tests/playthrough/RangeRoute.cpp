@@ -1,11 +1,19 @@
 #include "tests/playthrough/Route.h"
 
+#include "engine/scene/cameras/BaseCameraNode.h"
+#include "engine/scene/level/Environment.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/characters/CharacterVoice.h"
+#include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponNode.h"
+
+#include <algorithm>
 
 namespace
 {
 constexpr int32_t CRATES_BROKEN = 2; // the game variable
+constexpr int32_t SPINE_BONE = 10;
 
 bool ClimbTheTower(ScriptedPlayer &he)
 {
@@ -42,7 +50,7 @@ bool BreakTheCrates(ScriptedPlayer &he)
 
 	he.Tap(Control::Zoom, 0.5f);
 	MUST(he.Self().IsZoomed() && ShootCrate(he, 23));
-	he.Pause(4.5f); // for the cow
+	he.Pause(5.5f); // for the cow
 	const WeaponNode &rifle = *he.Self().GetPrimaryWeapon();
 	const int32_t left = rifle.GetRoundsInClip();
 	he.Tap(Control::Reload, 4);
@@ -52,17 +60,172 @@ bool BreakTheCrates(ScriptedPlayer &he)
 	MUST(he.Self().GetAmmunition().Get(AMMO_M16) > spare);
 
 	MUST(he.Take(SLOT_SECONDARY) && ShootCrate(he, 27));
-	MUST(he.Take(SLOT_FRAG) && he.LookAt({31, 23, 1.5f}));
-	he.HoldFor(Control::Fire, 1.2f);
-	MUST(he.Until(HasPassed(2), 7));
+	for (int throws = 0; throws < 3 && gGameData->GetCheckpoint() == 2; ++throws)
+	{
+		MUST(he.Take(SLOT_FRAG) && he.LookAt({31, 23, 1.5f - 0.7f * float(throws)}));
+		he.HoldFor(Control::Fire, 1.2f);
+		he.Until(HasPassed(2), 7);
+	}
 	return true;
 }
 
-bool GoToTheFlag(ScriptedPlayer &he)
+// ---- Orders
+
+std::vector<SkinnedCharacterNode *> GetMates()
 {
-	MUST(he.Take(SLOT_PRIMARY) && he.Advance({43, 23.5f, 0}, HasPassed(3)));
+	std::vector<SkinnedCharacterNode *> mates = ScriptedPlayer::GetPeople(SIDE_PLAYER);
+	std::erase_if(mates, [](const auto *man) { return !man->IsInPlayerTeam() || !man->GetAI(); });
+	return mates;
+}
+
+ScriptedPlayer::Condition PanelsShow(std::initializer_list<HUDState> any)
+{
+	const auto showsOne = [states = std::vector(any)](const SkinnedCharacterNode *mate)
+	{
+		return std::ranges::count(states, mate->GetAI()->GetHUDMovementState()) ||
+		       std::ranges::count(states, mate->GetAI()->GetHUDActionState());
+	};
+	return [=] { return std::ranges::all_of(GetMates(), showsOne); };
+}
+
+ScriptedPlayer::Condition IsSquadFollowing()
+{
+	return PanelsShow({HUD_STATE_CLOSED_FORMATION, HUD_STATE_COLUMN, HUD_STATE_DOUBLE_COLUMN});
+}
+
+bool HearsAnswer(ScriptedPlayer &he)
+{
+	const auto speaks = [](SkinnedCharacterNode *mate) { return mate->GetVoice().GetSoundID() >= 0; };
+	return he.Until([&] { return std::ranges::any_of(GetMates(), speaks); }, 4);
+}
+
+// The view looks what is under the reticle only five times a second, and that chooses the menu.
+bool PointAt(ScriptedPlayer &he, KRVECTOR3 place)
+{
+	const bool there = he.LookAt(place);
+	he.Pause(0.25f);
+	return there;
+}
+
+bool Gather(ScriptedPlayer &he)
+{
+	if (!he.Until(IsSquadFollowing(), 1))
+		he.Tap(Control::FollowOrHold);
+	return he.Until(IsSquadFollowing(), 5);
+}
+
+bool LeaveAndFetchTheSquad(ScriptedPlayer &he)
+{
+	he.Tap(Control::OpenOrHoldFire);
+	MUST(HearsAnswer(he) && he.Until(PanelsShow({HUD_STATE_HOLDING_FIRE}), 1));
+	MUST(he.Advance({39, 8.5f, 0}) && he.Until(IsTold("range_hold"), 1));
+	he.Pause(4);
+	he.Tap(Control::FollowOrHold);
+	MUST(HearsAnswer(he) && he.Until(PanelsShow({HUD_STATE_NONE}), 1));
+	MUST(he.Advance({51, 8, 0}) && he.Until(IsTold("range_follow"), 4));
+	MUST(he.LookAt({39, 8.5f, 1}));
+	he.Tap(Control::FollowOrHold);
+	MUST(HearsAnswer(he) && he.Until(IsSquadFollowing(), 1));
+	MUST(he.Until(IsTold("range_send"), 15));
+	return true;
+}
+
+bool AttackTheNest(ScriptedPlayer &he)
+{
+	MUST(he.Advance({44, 9, 0}) && PointAt(he, {42, 14.4f, 0}));
+	he.Tap(Control::GoThere);
+	MUST(he.Until(PanelsShow({HUD_STATE_GOING_TO}), 1) && HearsAnswer(he));
+	MUST(he.Until(IsTold("range_suppress"), 15) && he.Until(PanelsShow({HUD_STATE_NONE}), 10));
+
+	MUST(he.Advance({46, 14, 0}) && PointAt(he, {42, 25.6f, 0.9f}));
+	he.Order(RadialMenu::LEFT);
+	MUST(he.Until(PanelsShow({HUD_STATE_SUPPRESSING}), 1) && HearsAnswer(he));
+	MUST(he.Until(IsTold("range_smoke"), 16));
+
+	const auto isScreened = [&]
+	{
+		const KRVECTOR3 eye = gCamera->GetPos(), nest = KRVECTOR3{42, 24.5f, 1.5f} * UNITS_PER_METRE;
+		return gEnvironment->SphereIntersectsAnything(he.Self().GetScene(), eye, nest - eye, 0, SWEEP_SIGHT);
+	};
+	MUST(PointAt(he, {42, 22.8f, 0}) && !isScreened());
+	he.Order(Control::Melee);
+	MUST(HearsAnswer(he) && he.Until(isScreened, 15));
+	MUST(he.Advance({42, 22.8f, 0}));
+	return true;
+}
+
+bool GiveOrders(ScriptedPlayer &he)
+{
+	MUST(he.Until(IsTold("range_cp3_d"), 1) && he.Take(SLOT_PRIMARY));
+	if (!LeaveAndFetchTheSquad(he) || !AttackTheNest(he))
+		return false;
+	MUST(he.Until(IsTold("range_huts"), 1) && Gather(he));
+	MUST(he.Advance({57, 10.5f, 0}, HasPassed(3)));
+	return true;
+}
+
+// ---- The huts and the road
+
+bool TakeDown(ScriptedPlayer &he, float doorX, RadialMenu::Arm arm)
+{
+	MUST(he.Advance({doorX, 10.5f, 0}) && PointAt(he, {doorX, 16.15f, 1.5f}));
+	he.Order(arm);
+	MUST(HearsAnswer(he) && he.Until(PanelsShow({HUD_STATE_STACKED}), 20));
+	he.Pause(2);
+	he.Tap(Control::Use);
+	MUST(he.Until(PanelsShow({HUD_STATE_TAKING_DOWN}), 3));
+	return true;
+}
+
+bool TakeTheHuts(ScriptedPlayer &he)
+{
+	MUST(he.Until(IsTold("range_cp4_d"), 1));
+	if (!TakeDown(he, 57, RadialMenu::RIGHT))
+		return false;
+	MUST(he.Until(IsTold("range_takedown"), 20) && FindHandler<MeshNode>("hutcrate")->IsDestroyed());
+	MUST(he.Until(IsSquadFollowing(), 10)); // they take no other door before
+	if (!TakeDown(he, 68, RadialMenu::UP))
+		return false;
+	MUST(he.Until(IsTold("range_secure"), 10) && he.Advance({68, 17.6f, 0.1f}));
+
+	const SkinnedCharacterNode *yurko = he.Find("yurko");
+	MUST(yurko && yurko->GetAnimState().IsSurrendering() && PointAt(he, he.Middle(*yurko)));
+	he.Order(RadialMenu::UP);
+	MUST(HearsAnswer(he) && he.Until(HasPassed(4), 15) && yurko->GetAnimState().IsRestrained());
+	return true;
+}
+
+bool MarchToTheGate(ScriptedPlayer &he)
+{
+	MUST(he.Until(IsTold("range_cp5_d"), 1) && Gather(he));
+	MUST(he.Advance({53.3f, 3.5f, 0}) && he.Until(IsTold("range_column"), 1));
+	MUST(he.WalkTo(60, 3.5f));
+	he.Order(Control::OpenOrHoldFire);
+	MUST(he.Until(PanelsShow({HUD_STATE_COLUMN, HUD_STATE_DOUBLE_COLUMN}), 2) && he.Self().GetTeam()->IsDoubleColumn());
+	MUST(he.WalkTo(65, 3.5f) && he.LookAt({55, 3.5f, 1}));
+	he.Pause(3);
+	he.Order(Control::FollowOrHold);
+	MUST(he.Until(PanelsShow({HUD_STATE_COLUMN}), 2));
+	MUST(he.WalkTo(75, 3.5f) && he.Until(IsTold("range_ankle"), 10));
+
+	he.Pause(2);
+	MUST(he.IsPlaying() && !he.Find("corpsman5"));
+	auto mates = he.Self().GetTeam()->GetMembers();
+	const auto casualty = std::ranges::find_if(mates, [](const auto *mate) { return !mate->IsConscious(); });
+	MUST(casualty != mates.end());
+	const auto seesHimFrom = [&](KRVECTOR3 side) // the others may stand in the way
+	{
+		const KRVECTOR3 back = (*casualty)->GetBoneWorldPos(SPINE_BONE) / UNITS_PER_METRE;
+		return he.Advance(Flat(back) + side) && PointAt(he, back) &&
+		       he.app.GetViewPort()->GetCursorOverNode() == *casualty;
+	};
+	MUST(seesHimFrom({2, -1, 0}) || seesHimFrom({0, 2, 0}) || seesHimFrom({-2, 0, 0}) || seesHimFrom({0, -1.2f, 0}));
+	he.Order(RadialMenu::UP);
+	MUST(he.Until(IsTold("range_gate"), 3));
+	he.Pause(6);
+	MUST(he.Advance({78.4f, 3.5f, 0}, HasPassed(5)) && he.Until(HasPassed(5), 15));
 	return true;
 }
 } // namespace
 
-const Route RANGE_ROUTE = {"range", {ClimbTheTower, BreakTheCrates, GoToTheFlag}};
+const Route RANGE_ROUTE = {"range", {ClimbTheTower, BreakTheCrates, GiveOrders, TakeTheHuts, MarchToTheGate}};

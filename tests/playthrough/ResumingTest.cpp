@@ -129,5 +129,5 @@ TEST_P(Again, GoesTheSameWaySlowly)
 	EXPECT_EQ(traces[0].substr(alike, 200), traces[1].substr(alike, 200)) << "after " << alike << " bytes";
 }
 
-INSTANTIATE_TEST_SUITE_P(Playthrough, Again, testing::Values(&VILLAGE_ROUTE, &MILL_ROUTE, &PASS_ROUTE),
+INSTANTIATE_TEST_SUITE_P(Playthrough, Again, testing::Values(&RANGE_ROUTE, &VILLAGE_ROUTE, &MILL_ROUTE, &PASS_ROUTE),
                          [](const auto &route) { return std::string(route.param->map); });

@@ -1,7 +1,9 @@
 #include "tests/playthrough/Route.h"
 
 #include "engine/foundation/KRScan.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/screens/tests/Visitor.h"
 #include "tests/playthrough/Logbook.h"
 
 namespace
@@ -57,6 +59,11 @@ ScriptedPlayer::Condition HasPassed(uint32_t checkpoint)
 		return gHalvecsApp->GetAppMode() != eHALVECS_PLAY || gGameData->GetPosition() != map ||
 		       gGameData->GetCheckpoint() > checkpoint;
 	};
+}
+
+ScriptedPlayer::Condition IsTold(const char *hint)
+{
+	return [=] { return ReadScreen().find(Translate(hint)) != std::string::npos; };
 }
 
 bool Stumble(const char *step, const char *file, int line)

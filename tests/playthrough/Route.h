@@ -23,6 +23,7 @@ constexpr uint32_t END_OF_MAP = UINT32_MAX;
 // ---- For legs
 
 ScriptedPlayer::Condition HasPassed(uint32_t checkpoint); // of the map that he is in now
+ScriptedPlayer::Condition IsTold(const char *hint);       // by its key
 
 // A step without which the leg cannot go on
 #define MUST(...)                                                                                                      \

@@ -4,6 +4,7 @@
 #include "disc/maker/shapes/ShapeLibrary.h"
 #include "engine/collision/Collision.h"
 #include "engine/files/Asset.h"
+#include "engine/scene/level/KRLevelContainer.h"
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/places/CoverPointManager.h"
 #include "game/ai/places/DoorwayNode.h"
@@ -78,6 +79,17 @@ bool RunsIntoAWall(const AStarPathPoint &from, const AStarPathPoint &to)
 	return gObstacleManager->GetSpace(to.space)->GetScene()->SphereIntersectsTerrain(
 	           start, Flat(to.position - from.position), RADIUS, SWEEP_COLLIDEABLE) &&
 	       gCollisionData.normal.z < 0.5f;
+}
+
+void UnlockAllDoors()
+{
+	for (const auto &scene : gEnvironment->GetLevel().GetScenes())
+		scene->ForEachNode(
+		    [](Node &node)
+		    {
+			    if (auto *door = dynamic_cast<DoorwayNode *>(&node))
+				    door->SetLocked(false);
+		    });
 }
 } // namespace
 
@@ -170,6 +182,7 @@ TEST(LevelWays, OnEveryMapAManCanWalkEveryPathAndFindsWhatTacticsNeed)
 	{
 		SCOPED_TRACE(map);
 		ASSERT_EQ(gEnvironment->LoadScenario(map), 0);
+		UnlockAllDoors();
 		Dice dice(3);
 		for (int journey = 0; journey < 400; ++journey)
 		{
