@@ -155,7 +155,7 @@ void TeamMemberHUD::SnapshotRestart()
 
 WeaponPanel::WeaponPanel(HalvecsViewPort &view, const char *name) : HudField(view, name)
 {
-	SetFont("orbit", 15);
+	SetFont("orbit", FONT_SIZE);
 }
 
 void WeaponPanel::DrawWeaponLine(float left, const std::string &title, const SkinnedCharacterNode &holder) const
@@ -164,7 +164,7 @@ void WeaponPanel::DrawWeaponLine(float left, const std::string &title, const Ski
 	if (title.empty()) // as on a ladder
 		return;
 	m_Buttons.DrawFrame(HUD_PLATE, Box(left, TOP, 160, HEIGHT), GetViewport());
-	DrawLabel(title, Box(left + 4, TOP, 110, HEIGHT), XFONT_LEFT);
+	DrawLabel(title, Box(left + 4, TOP, TITLE_WIDTH, HEIGHT), XFONT_LEFT);
 	const WeaponNode *weapon = holder.GetEquippedWeapon();
 	if (!weapon)
 		return;

@@ -45,6 +45,10 @@ private:
 // What the two players' panels share: a line with a title and the rounds, and beside it the rate of fire.
 class WeaponPanel : public HudField
 {
+public:
+	static constexpr int32_t FONT_SIZE = 15;
+	static constexpr float TITLE_WIDTH = 110; // pixels of a 640 x 480 screen; a longer title is cut
+
 protected:
 	WeaponPanel(HalvecsViewPort &view, const char *name);
 

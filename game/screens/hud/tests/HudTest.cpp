@@ -1,17 +1,23 @@
 #include "tests/SoldierScene.h"
 
+#include "engine/render/fonts/XFont.h"
 #include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/GPSField.h"
+#include "game/screens/hud/Panels.h"
 #include "game/screens/hud/RadialMenu.h"
 #include "game/screens/tests/Visitor.h"
+#include "game/weapons/WeaponFamily.h"
+#include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
 #include "platform/wii/WiimoteDevice.h"
 
 #include <gtest/gtest.h>
+
+#include <set>
 
 namespace
 {
@@ -79,6 +85,25 @@ TEST_F(Hud, TheReticleAsksForAReloadAndTellsOfItWhereTheWeaponIsNotShown)
 		EXPECT_EQ(tells("reloading_weapon"), !weaponShown);
 		Play(5);
 	}
+}
+
+TEST_F(Hud, EveryWeaponsNameFitsThePanelInEveryLanguage)
+{
+	std::set<std::string> keys = {"weapon_m250Cal", "weapon_cannon", "ss_position_rifleman"};
+	for (uint32_t type = 0; type < WeaponManager::NUM_TYPES; ++type)
+		if (const char *key = GetWeaponFamily(FindWeaponCode(WeaponManager::GetTypeName(type))).shownName)
+			keys.insert(key);
+	XFont *font = gXFontManager->GetXFont("orbit", WeaponPanel::FONT_SIZE);
+	for (const std::string language : {"german", "french", "spanish", "italian", "english"})
+	{
+		Command("app.lang(" + language + ")");
+		for (const std::string &key : keys)
+		{
+			const std::string name = Translate(key.c_str());
+			EXPECT_LE(font->GetTextWidth(name.c_str(), int32_t(name.size()), true), WeaponPanel::TITLE_WIDTH) << name;
+		}
+	}
+	gXFontManager->ReleaseXFont(font);
 }
 
 TEST_F(Hud, AWallHidesWhoStandsBehindIt)
