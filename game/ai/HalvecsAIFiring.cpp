@@ -7,6 +7,7 @@
 #include "game/ai/squads/TeamMembers.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/tactics/TacticSurrender.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -21,6 +22,7 @@ constexpr float STUBBORNNESS = 1.5f;     // so much more must another weigh than
 constexpr float USUAL_DISTANCE = 200;    // at which a target has its plain weight
 
 constexpr float AIM_TOLERANCE = 40; // at the target
+constexpr float DRIVER_TOLERANCE = 120; // anywhere on his vehicle will do
 constexpr float ROCKET_RADIUS = 5;
 constexpr float ROCKET_SAFE_DISTANCE = 400;
 
@@ -330,7 +332,9 @@ bool HalvecsAI::CanFireRPG() const
 bool HalvecsAI::IsAimOnTarget() const
 {
 	const KRVECTOR3 line = GetTargetPos() - m_pCharacter->GetHeadPos();
-	return IsNear(Normalized(line), m_pCharacter->GetLookDirection(), AIM_TOLERANCE / Length(line));
+	const GroundVehicleNode *vehicle = GetAimCharacter()->GetMyVehicle();
+	const float tolerance = vehicle && vehicle->GetDriver() == GetAimCharacter() ? DRIVER_TOLERANCE : AIM_TOLERANCE;
+	return IsNear(Normalized(line), m_pCharacter->GetLookDirection(), tolerance / Length(line));
 }
 
 // ---- The trigger

@@ -8,6 +8,7 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/tactics/TacticCivilian.h"
 #include "game/tactics/TacticSurrender.h"
+#include "game/vehicles/VehicleCallOuts.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <algorithm>
@@ -34,6 +35,23 @@ void Affect(PsycheModelTrait &trait, const Affecter::Amounts &amounts, float sca
 		trait.AddPermanentModifier(amounts.fPermanent * scale);
 	if (amounts.fTemporary != 0)
 		trait.AddTemporaryModifier(amounts.fTemporary * scale);
+}
+
+// The worst of those who aim at him: a vehicle, then a sniper.
+const char *NamePinner(const HalvecsAI &brain)
+{
+	const char *line = "opforpinned";
+	for (const AITarget &target : brain.GetTargets())
+	{
+		const SkinnedCharacterNode *enemy = target.GetNode();
+		if (!enemy || !enemy->GetAI() || !enemy->GetAI()->IsAimingAt(brain.GetCharacter(), AITarget::TRACKED))
+			continue;
+		if (const GroundVehicleNode *vehicle = enemy->GetMyVehicle())
+			return VehicleCallOuts::For(*vehicle).pinnedBy ? VehicleCallOuts::For(*vehicle).pinnedBy : line;
+		if (const WeaponNode *weapon = enemy->GetEquippedWeapon(); weapon && weapon->GetWeaponCode() == WEAPON_SVD)
+			line = "sniperpinned";
+	}
+	return line;
 }
 } // namespace
 
@@ -114,14 +132,7 @@ void HalvecsAI::ReactToBeingPinned()
 		return HandleAffecter("opin");
 	}
 
-	const auto isSnipingAtHim = [this](const AITarget &target)
-	{
-		const SkinnedCharacterNode *enemy = target.GetNode();
-		const WeaponNode *weapon = enemy ? enemy->GetEquippedWeapon() : nullptr;
-		return weapon && weapon->GetWeaponCode() == WEAPON_SVD && enemy->GetAI() &&
-		       enemy->GetAI()->IsAimingAt(*m_pCharacter, AITarget::TRACKED);
-	};
-	Say(std::ranges::any_of(GetTargets(), isSnipingAtHim) ? "sniperpinned" : "opforpinned");
+	Say(NamePinner(*this));
 	HandleAffecter("mpin");
 }
 

@@ -305,6 +305,7 @@ public:
 
 	// ---- Using what is under the reticle (SkinnedCharacterNodeActionKey.cpp)
 	void ActionKey();
+	bool CanGetBehindGun(const GroundVehicleNode &vehicle) const; // if it is within his reach
 
 	// ---- Firing and accuracy (SkinnedCharacterNodeFiring.cpp)
 	bool CanFireWeapon() const;

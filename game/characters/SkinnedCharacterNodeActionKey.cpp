@@ -7,11 +7,13 @@
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/tactics/TacticCode.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 
 namespace
 {
 constexpr float REACH = 100, REACH_TO_RESTRAIN = 80, LADDER_REACH = 45;
+constexpr float HIGHEST_STEP_TO_GUN = 50;
 
 void PlayTakeDownMusic(const Team &team)
 {
@@ -65,6 +67,20 @@ void SkinnedCharacterNode::UseNode(Node &node, float distance)
 		ExecuteCommand(COMMAND_USE_ACTION_NODE, name.c_str());
 	else if (const SkinnedCharacterNode *other = From(&node); other && !other->IsPlayer())
 		UseCharacter(*other, distance);
+	else if (GroundVehicleNode *vehicle = GroundVehicleNode::From(&node); vehicle && distance <= REACH)
+		UseVehicle(*vehicle);
+}
+
+bool SkinnedCharacterNode::CanGetBehindGun(const GroundVehicleNode &vehicle) const
+{
+	return vehicle.IsUsable() && std::abs(vehicle.GetPos().z - GetPos().z) < HIGHEST_STEP_TO_GUN &&
+	       vehicle.CanMountGun(*this);
+}
+
+void SkinnedCharacterNode::UseVehicle(GroundVehicleNode &vehicle)
+{
+	if (CanGetBehindGun(vehicle))
+		ExecuteCommand(COMMAND_TAKE_VEHICLE, vehicle.GetName());
 }
 
 void SkinnedCharacterNode::UseCharacter(const SkinnedCharacterNode &other, float distance)

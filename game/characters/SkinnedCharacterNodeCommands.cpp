@@ -163,6 +163,7 @@ SkinnedCharacterNode::ValueCommand SkinnedCharacterNode::FindValueCommand(uint32
 	    {COMMAND_UNLEAN, Just<&Man::InputUnlean>},
 	    {COMMAND_COWER, Cower},
 	    {COMMAND_TAUNT, Just<&Man::InputTaunt>},
+	    {COMMAND_DUCK, Just<&Man::InputDuck>},
 	    {COMMAND_DETACH, Just<&Man::InputDetachFrom>},
 
 	    {COMMAND_EQUIP_RIFLE, With<&Man::StartEquipRifle, SLOT_PRIMARY, 0, true>},
@@ -247,6 +248,8 @@ bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, const char *text)
 	    {COMMAND_GET_ON_LADDER, GetOnLadder},
 	    {COMMAND_PICK_UP, [](Man &man, const char *name) { man.InputPickUpWeapon(name); }},
 	    {COMMAND_OPEN_DOOR, [](Man &man, const char *name) { man.InputOpenDoor(name); }},
+	    {COMMAND_TAKE_VEHICLE, [](Man &man, const char *name) { man.TakeControlOfGroundVehicle(name, -1); }},
+	    {COMMAND_ORDER_USE_ITEM, [](Man &man, const char *name) { man.GiveOrderUseItem(FindHandler<Node>(name)); }},
 	    {COMMAND_USE_ACTION_NODE, UseActionNode},
 	    {COMMAND_AIR_STRIKE, [](Man &man, const char *name) { man.CallStrike(FindHandler<Node>(name), false); }},
 	    {COMMAND_MORTAR_STRIKE, [](Man &man, const char *name) { man.CallStrike(FindHandler<Node>(name), true); }},

@@ -1,5 +1,6 @@
 #include "game/characters/SkinnedCharacterNode.h"
 
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <algorithm>
@@ -84,6 +85,8 @@ bool SkinnedCharacterNode::CanEquip() const
 
 bool SkinnedCharacterNode::StartEquipRifle(WeaponSlot slot, int32_t fireMode, bool cycle)
 {
+	if (GroundVehicleNode *vehicle = GetMyVehicle())
+		vehicle->MountPosition(*this, fireMode);
 	if (GetCarrier())
 		return false;
 	WeaponNode *gun = GetWeapon(slot);

@@ -11,6 +11,7 @@
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/GPSField.h"
 #include "game/tactics/TacticCode.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <algorithm>
@@ -53,11 +54,14 @@ bool SkinnedCharacterNode::HasTriggerDown() const
 {
 	if (const WeaponNode *weapon = GetEquippedWeapon())
 		return weapon->IsFiring();
-	return false;
+	const GroundVehicleNode *vehicle = GetMyVehicle();
+	return vehicle && vehicle->IsFiring(m_Mounting.m_nVehicleSeat);
 }
 
 void SkinnedCharacterNode::StartAttackPrimary(float pressed)
 {
+	if (GroundVehicleNode *vehicle = GetMyVehicle())
+		return SetMountedTrigger(*vehicle, pressed > 0);
 	if (!IsWeaponReady())
 		return;
 	WeaponNode *weapon = GetEquippedWeapon();
@@ -65,6 +69,17 @@ void SkinnedCharacterNode::StartAttackPrimary(float pressed)
 		PullTrigger(*weapon);
 	else if (weapon)
 		ReleaseTrigger(*weapon);
+}
+
+void SkinnedCharacterNode::SetMountedTrigger(GroundVehicleNode &vehicle, bool down)
+{
+	if (!down)
+		return vehicle.ReleaseTrigger(m_Mounting.m_nVehicleSeat);
+	vehicle.PullTrigger(m_Mounting.m_nVehicleSeat);
+	if (!HasTriggerDown()) // the vehicle has refused
+		return;
+	m_Attack.m_nMuzzleFlashFrames = MUZZLE_FLASH_FRAMES;
+	MakeTrackable();
 }
 
 void SkinnedCharacterNode::PullTrigger(WeaponNode &weapon)

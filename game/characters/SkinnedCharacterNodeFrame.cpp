@@ -64,8 +64,10 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 
 	Turn();
 	RefreshIdling();
+	FollowGun();
 	PoseUpperBody();
 	const int32_t result = CharacterBody::Refresh(now); // poses and moves him
+	HoldOnToGun();
 
 	RefreshView();
 	AdjustShootingAccuracy();

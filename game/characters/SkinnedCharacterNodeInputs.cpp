@@ -9,6 +9,7 @@
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponNode.h"
 #include "game/weapons/ZoomManager.h"
@@ -164,6 +165,8 @@ void SkinnedCharacterNode::Pitch(float degrees)
 	InterruptIdling();
 	if (!GetCarrier() || !IsPlayer())
 		m_Facing.m_fPitchInput -= degrees * GetLookScale();
+	else if (GroundVehicleNode *vehicle = GetMyVehicle())
+		vehicle->InputPitch(m_Mounting.m_nVehicleSeat, degrees);
 }
 
 void SkinnedCharacterNode::InputYaw(float degrees)
@@ -173,6 +176,8 @@ void SkinnedCharacterNode::InputYaw(float degrees)
 	InterruptIdling();
 	if (!GetCarrier())
 		m_Facing.m_fYawInput -= degrees * GetLookScale();
+	else if (GroundVehicleNode *vehicle = GetMyVehicle(); vehicle && IsPlayer())
+		vehicle->InputYaw(m_Mounting.m_nVehicleSeat, -degrees);
 }
 
 float SkinnedCharacterNode::GetLookScale() const

@@ -6,6 +6,8 @@
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/RadialMenu.h"
+#include "game/vehicles/GroundVehicleNode.h"
+#include "game/vehicles/VehicleCallOuts.h"
 #include "game/weapons/WeaponNode.h"
 
 namespace
@@ -28,10 +30,14 @@ void PressMenuButton(HalvecsViewPort &view, float pressed, const char *menu)
 }
 
 // Null for somebody who is not worth naming.
-const char *NameTarget(const SkinnedCharacterNode &target, const Team &squad)
+const char *NameTarget(Node &node, const Team &squad)
 {
-	if (target.IsInVehicle())
+	const SkinnedCharacterNode *man = SkinnedCharacterNode::From(&node);
+	if (const GroundVehicleNode *vehicle = man ? man->GetMyVehicle() : GroundVehicleNode::From(&node))
+		return VehicleCallOuts::For(*vehicle).targeted;
+	if (!man)
 		return nullptr;
+	const SkinnedCharacterNode &target = *man;
 	if (target.GetIdentity().m_nHVT != -1)
 		return "firehvt";
 	if (target.GetIdentity().m_bHvtType5)
@@ -206,7 +212,7 @@ void SkinnedCharacterNode::InputOrderTargetEnemy()
 	if (!target || !squad)
 		return;
 	squad->OrderTarget(target);
-	if (const char *line = From(target) ? NameTarget(*From(target), *squad) : nullptr)
+	if (const char *line = NameTarget(*target, *squad))
 		ExecuteCommand(COMMAND_SPEAK, line);
 }
 

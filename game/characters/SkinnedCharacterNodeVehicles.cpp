@@ -90,10 +90,13 @@ void SkinnedCharacterNode::TakeControlOfGroundVehicle(const char *name, int32_t 
 
 	if (GetCarrier())
 		DetachFrom();
-	if (!m_Weapons.m_pLastWeapon)
-		m_Weapons.m_pLastWeapon = GetPrimaryWeapon();
 	if (WeaponNode *weapon = GetEquippedWeapon())
+	{
 		weapon->CeaseFire();
+		m_Weapons.m_pLastWeapon = weapon;
+	}
+	else if (!m_Weapons.m_pLastWeapon)
+		m_Weapons.m_pLastWeapon = GetPrimaryWeapon();
 	Zoom(false);
 	m_Optics.m_bRezoomPending = m_Gait.m_bSprinting = false;
 	m_Attack.ForgetPlans();

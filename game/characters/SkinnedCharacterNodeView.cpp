@@ -7,6 +7,7 @@
 #include "engine/settings/KRLanguageStrings.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 
 namespace
@@ -120,8 +121,13 @@ KRVECTOR3 SkinnedCharacterNode::GetEyeOffset() const
 
 KRMATRIX SkinnedCharacterNode::CalculateFirstPersonMatrix()
 {
-	const KRVECTOR3 ahead = YawDirection(GetYaw() + m_Facing.m_fUpperBodyRotation - 90); // at a yaw of 0 he faces -Y
-	const KRVECTOR3 look = ahead * std::cos(Radians(GetPitch())) + WORLD_UP * std::sin(Radians(GetPitch()));
+	KRVECTOR3 ahead = YawDirection(GetYaw() + m_Facing.m_fUpperBodyRotation - 90); // at a yaw of 0 he faces -Y
+	KRVECTOR3 look = ahead * std::cos(Radians(GetPitch())) + WORLD_UP * std::sin(Radians(GetPitch()));
+	if (GetMyMount()) // his seat turns him, so he sees what he can shoot at only by looking along the gun
+	{
+		look = GetMouseLookViewVector();
+		ahead = Normalized(Flat(look));
+	}
 	const KRVECTOR3 right = Cross(ahead, WORLD_UP);
 	KRMATRIX tilt;
 	MatRotationAxis(&tilt, &m_Tilt.m_vDamageTiltAxis, m_Tilt.m_fDamageTiltAngle);
@@ -130,12 +136,15 @@ KRMATRIX SkinnedCharacterNode::CalculateFirstPersonMatrix()
 
 KRVECTOR3 SkinnedCharacterNode::GetMouseLookCameraPos() const
 {
+	if (const GroundVehicleNode *vehicle = GetMyVehicle())
+		return vehicle->GetCamAttachPoint(m_Mounting.m_nVehicleSeat);
 	return GetFloatBoneWorldPos() + WORLD_UP * MOUSE_LOOK_HEIGHT;
 }
 
 KRVECTOR3 SkinnedCharacterNode::GetMouseLookViewVector() const
 {
-	return GetLookDirection();
+	const GroundVehicleNode *vehicle = GetMyVehicle();
+	return vehicle ? vehicle->GetAimVector(m_Mounting.m_nVehicleSeat) : GetLookDirection();
 }
 
 std::optional<SkinnedCharacterNode::LookedAt> SkinnedCharacterNode::GetLookAtPoint() const
@@ -242,11 +251,12 @@ void SkinnedCharacterNode::Render(BaseCameraNode *camera, uint32_t pass, KRAbsol
 // It is counted in frames that are drawn, so that none is missed.
 void SkinnedCharacterNode::ShowMuzzleFlash()
 {
-	WeaponNode *weapon = GetEquippedWeapon();
-	if (!weapon || weapon->GetWeaponCode() == WEAPON_RPG)
-		return;
-	weapon->SetMuzzleFlashVisible(m_Attack.m_nMuzzleFlashFrames > 0);
-	m_Attack.m_nMuzzleFlashFrames = std::max(m_Attack.m_nMuzzleFlashFrames - 1, 0);
+	const bool flashes = m_Attack.m_nMuzzleFlashFrames > 0;
+	m_Attack.m_nMuzzleFlashFrames -= flashes;
+	if (WeaponNode *weapon = GetEquippedWeapon())
+		weapon->SetMuzzleFlashVisible(flashes);
+	else if (const VehicleMount *mount = GetMyMount(); mount && mount->pGunWeapon && flashes && HasTriggerDown())
+		mount->pGunWeapon.Get()->SetMuzzleFlashVisible(true); // a mounted gun puts it out by itself
 }
 
 bool SkinnedCharacterNode::IsSeenFromInside() const

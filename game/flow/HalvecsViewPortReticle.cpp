@@ -14,6 +14,7 @@
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/Reticle.h"
 #include "game/tactics/TacticCode.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponManager.h"
@@ -43,6 +44,8 @@ float GetRange(ReticleContext context)
 		return hard ? 500 : 1500;
 	case CONTEXT_DOORWAY:
 		return 1500;
+	case CONTEXT_FRIENDLY_VEHICLE:
+		return 3000;
 	case CONTEXT_USABLE_VEHICLE:
 		return hard ? 1500 : 2000;
 	case CONTEXT_CIVILIAN:
@@ -113,6 +116,20 @@ ReticleContext ClassifyCharacter(const SkinnedCharacterNode &other, const Skinne
 	return other.GetIdentity().m_nCharacterFlags & CHARACTER_SQUAD ? CONTEXT_FRIEND : CONTEXT_NONE;
 }
 
+// By who sits in it, whoever it belongs to
+ReticleContext ClassifyVehicle(const GroundVehicleNode &vehicle, const SkinnedCharacterNode *player)
+{
+	const SkinnedCharacterNode *gunner = vehicle.IsManned() ? vehicle.GetFirstGunner() : nullptr;
+	if (!gunner && vehicle.IsUsable())
+		return CONTEXT_USABLE_VEHICLE;
+	const SkinnedCharacterNode *rider = gunner ? gunner : vehicle.GetDriver();
+	if (!rider)
+		return CONTEXT_EMPTY_VEHICLE;
+	if (!player || !player->IsHostileTo(*rider))
+		return CONTEXT_FRIENDLY_VEHICLE;
+	return gunner && vehicle.IsStrikeAvailable() ? CONTEXT_STRIKE_VEHICLE : CONTEXT_HOSTILE_VEHICLE;
+}
+
 ReticleContext Classify(Node *node, const SkinnedCharacterNode *player)
 {
 	if (!node)
@@ -121,6 +138,8 @@ ReticleContext Classify(Node *node, const SkinnedCharacterNode *player)
 		return player && !action->IsUsed() ? CONTEXT_ACTION : CONTEXT_NONE;
 	if (const auto *doorway = dynamic_cast<const DoorwayNode *>(node))
 		return doorway->IsLocked() ? CONTEXT_NONE : CONTEXT_DOORWAY;
+	if (const GroundVehicleNode *vehicle = GroundVehicleNode::From(node))
+		return ClassifyVehicle(*vehicle, player);
 	if (const SkinnedCharacterNode *character = SkinnedCharacterNode::From(node))
 		return ClassifyCharacter(*character, player);
 	if (const auto *target = dynamic_cast<const TargetNode *>(node))
@@ -276,6 +295,8 @@ ActionIcon HalvecsViewPort::ChooseActionIcon(const SkinnedCharacterNode &player)
 	case CONTEXT_ACTION:
 	case CONTEXT_WEAPON:
 		return inReach ? ICON_USE : ICON_NONE;
+	case CONTEXT_USABLE_VEHICLE:
+		return inReach && player.CanGetBehindGun(*GroundVehicleNode::From(node)) ? ICON_MOUNT_GUN : ICON_NONE;
 	case CONTEXT_SCRIPTED_OBJECT:
 		return ICON_BREAK;
 	case CONTEXT_LADDER:

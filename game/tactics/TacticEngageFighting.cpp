@@ -8,6 +8,7 @@
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/places/CoverPointManager.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/vehicles/GroundVehicleNode.h"
 
 void TacticEngage::Refresh(KRAbsoluteTime now)
 {
@@ -55,7 +56,9 @@ void TacticEngage::FightSureTarget(KRAbsoluteTime now, KRVECTOR3 enemy)
 {
 	if (m_bInCover)
 	{
-		UseCover(now);
+		const GroundVehicleNode *vehicle = m_AI.GetAimCharacter()->GetMyVehicle();
+		const bool isHarmless = vehicle && !vehicle->HasGunner();
+		UseCover(now, isHarmless ? STEP_ASIDE : STEP_ASIDE | HIDE_IN_TURN);
 		return AttackIfPossible(now);
 	}
 	if (GetCover())

@@ -10,17 +10,19 @@
 namespace
 {
 constexpr float SHOUTING_DISTANCE = 600, CHEERING_DISTANCE = 800, ANY_DISTANCE = 9999999;
-constexpr uint32_t SECOND_THOUGHT = 1000; // milliseconds
+constexpr uint32_t CHEERING_DELAY = 1000;          // milliseconds
+constexpr uint32_t WHEN_HE_MAY_SPEAK_AGAIN = 2050; // a team says one line in two seconds
 constexpr float HEARSAY = 0.55f; // the surity of what a mate has seen
 
 constexpr const char *HVT_SIGHTED[] = {"tarvosighted", "orlissighted", "besksighted", "drennsighted", "yurkosighted"};
 constexpr RankLines RANKS = {"private", "pfc", "lcorporal", "corporal", "sargeant"};
 
-// What is called out at the sight of somebody, and what he does to the nerves of all. Either may be null.
+// What is called out at the sight of somebody, and what he does to the nerves of all. Each may be null.
 struct Alarm
 {
 	const char *line = nullptr;
 	const char *affecter = nullptr;
+	const char *secondLine = nullptr;
 };
 
 bool IsEnemyOfPlayer(const SkinnedCharacterNode &character)
@@ -31,8 +33,8 @@ bool IsEnemyOfPlayer(const SkinnedCharacterNode &character)
 Alarm GetAlarmFor(const SkinnedCharacterNode &hostile)
 {
 	const CharacterIdentity &identity = hostile.GetIdentity();
-	if (hostile.IsInVehicle())
-		return {"surprise_what"};
+	if (const GroundVehicleNode *vehicle = hostile.GetMyVehicle())
+		return {"surprise_what", VehicleCallOuts::For(*vehicle).affecter, VehicleCallOuts::For(*vehicle).sighted};
 	if (const WeaponNode *weapon = hostile.GetEquippedWeapon(); weapon && weapon->GetWeaponCode() == WEAPON_SVD)
 		return {"warning_sniper", "ssni"};
 	if (const size_t hvt = static_cast<size_t>(identity.m_nHVT); identity.m_nHVT != -1)
@@ -78,6 +80,7 @@ void Team::ReactToNewHostile(SkinnedCharacterNode *spotter, SkinnedCharacterNode
 		speaker->ExecuteCommand(COMMAND_SPEAK, alarm.line);
 	else if (spotter && spotter->IsNotPlayer() && spotter->IsLedByPlayer() && IsEnemyOfPlayer(hostile))
 		spotter->ExecuteCommand(COMMAND_SPEAK, "surprise_enemy");
+	SayLater(speaker, alarm.secondLine, WHEN_HE_MAY_SPEAK_AGAIN);
 	if (alarm.affecter)
 		HandleAffecter(alarm.affecter);
 }
@@ -108,5 +111,5 @@ void Team::ReactToFriendlySupportFire(uint32_t delayMilliseconds)
 void Team::ReactToDestroyedVehicle(const GroundVehicleNode &vehicle)
 {
 	SayLater(GetClosestMemberToMember(GetIndexInTeam(GetLeader()), true, ANY_DISTANCE),
-	         VehicleCallOuts::For(vehicle).destroyed, SECOND_THOUGHT);
+	         VehicleCallOuts::For(vehicle).destroyed, CHEERING_DELAY);
 }

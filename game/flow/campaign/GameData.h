@@ -238,6 +238,7 @@ private:
 	const MedalCounts &GetCareerMedals(int32_t player) const;
 	void AwardFirstReached(int32_t player, int32_t score, std::initializer_list<MedalKind> kinds);
 	void AwardLevelEndMedals(int32_t player);
+	void RateCapturedVehicles(); // those of the enemy that are still whole
 	void AwardVehicleMedal(MedalKind kind, int32_t &total, int32_t vehicles, int32_t step);
 	void EndMissionUpdate();
 	void ComputeMissionKills(int32_t player);

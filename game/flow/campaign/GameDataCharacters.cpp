@@ -1,9 +1,16 @@
 #include "game/flow/campaign/GameData.h"
 
+#include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRLevelContainer.h"
+#include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/HalvecsAI.h"
+#include "game/ai/squads/Spawner.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/Shot.h"
 #include "game/tactics/Tactic.h"
+#include "game/vehicles/GroundVehicleNode.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -13,6 +20,12 @@ float GetSecondsSurrendered(const SkinnedCharacterNode &character)
 	if (!brain || brain->GetTacticType() != TACTIC_SURRENDER)
 		return 0;
 	return brain->GetTactic()->GetTimeInTactic() / KRAbsoluteTime::FromSeconds(1);
+}
+
+bool IsBooty(const GroundVehicleNode &vehicle)
+{
+	static constexpr int32_t KINDS[] = {SPAWN_M2_NEST, SPAWN_TECHNICAL, SPAWN_BMP, SPAWN_AAV, SPAWN_BRDM};
+	return vehicle.IsOpforVehicle() && !vehicle.IsDestroyed() && std::ranges::count(KINDS, vehicle.GetSpawnType());
 }
 } // namespace
 
@@ -30,4 +43,15 @@ void GameData::ScoreShot(const SkinnedCharacterNode &shooter, const SkinnedChara
 	               .imam = identity.m_bHvtType5,
 	               .armed = armed,
 	               .secondsSurrendered = GetSecondsSurrendered(victim)});
+}
+
+void GameData::RateCapturedVehicles()
+{
+	for (const auto &scene : gEnvironment->GetLevel().GetScenes())
+		scene->ForEachNode(
+		    [this](Node &node)
+		    {
+			    if (const GroundVehicleNode *vehicle = GroundVehicleNode::From(&node); vehicle && IsBooty(*vehicle))
+				    AdjustRating(HUMAN_PLAYER, RATING_VEHICLE_CAPTURED);
+		    });
 }

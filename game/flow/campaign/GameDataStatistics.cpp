@@ -102,6 +102,7 @@ void GameData::ClearStats(int32_t player)
 
 void GameData::CalculatePostMapRatings()
 {
+	RateCapturedVehicles();
 	for (int32_t player = 0; player < PLAYERS; ++player)
 	{
 		const uint32_t ratedBefore = m_MapStart.state.stats.players[player].oneShotKills; // in the level's earlier maps

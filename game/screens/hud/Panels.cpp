@@ -11,6 +11,7 @@
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/vehicles/VehicleMount.h"
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -206,10 +207,11 @@ int32_t PlayerHUD::FieldRedraw()
 	if (player->GetTeamMember() >= 0)
 		m_Buttons.DrawImage(HUD_FIRST_BADGE + player->GetTeamMember(), KeepShape(BADGE_BOX));
 	const WeaponNode *weapon = player->GetEquippedWeapon();
+	const VehicleMount *mount = player->GetMyMount();
 	DrawWeaponLine(40,
-	               weapon                  ? WeaponManager::GetWeaponName(weapon, weapon->GetFireMode() != 0)
-	               : player->IsInVehicle() ? ::Translate("weapon_m250Cal")
-	                                       : "",
+	               weapon  ? WeaponManager::GetWeaponName(weapon, weapon->GetFireMode() != 0)
+	               : mount ? ::Translate(mount->nType == MOUNT_TURRET ? "weapon_cannon" : "weapon_m250Cal")
+	                       : "",
 	               *player);
 	m_pHealth->m_pCharacter = player;
 	return Field::FieldRedraw();

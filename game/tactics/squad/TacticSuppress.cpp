@@ -9,6 +9,8 @@
 #include "game/ai/places/CoverPointManager.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/vehicles/GroundVehicleNode.h"
+#include "game/vehicles/VehicleCallOuts.h"
 #include "game/weapons/WeaponNode.h"
 
 namespace
@@ -198,6 +200,8 @@ void TacticSuppress::AttackIfPossible(KRAbsoluteTime now)
 		until = now + KRAbsoluteTime::FromSeconds(RandomBetween(5, 9));
 		if (!m_AI.GetOrderTarget())
 			Say("suppressing");
+		else if (const GroundVehicleNode *vehicle = GroundVehicleNode::From(m_AI.GetOrderTarget()))
+			Say(VehicleCallOuts::For(*vehicle).suppressed);
 	}
 	else if (now >= until && HasFreeTarget() && GetSurity() > SURE)
 		until = now + KRAbsoluteTime(1000);

@@ -11,6 +11,7 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
 
 namespace
 {
@@ -131,8 +132,8 @@ void FragGrenadeAmmoNode::Detonate(KRVECTOR3 point, KRVECTOR3 normal)
 		Node *node = handle.Get();
 		if (SkinnedCharacterNode *character = SkinnedCharacterNode::From(node))
 			HitCharacter(blast, *character);
-		else if (node && node->IsNodeOfType(NODECLASS_GROUND_VEHICLE))
-			HitVehicle(blast, static_cast<BoneNode &>(*node));
+		else if (GroundVehicleNode *vehicle = GroundVehicleNode::From(node))
+			HitVehicle(blast, *vehicle);
 		else if (node)
 			HitMesh(blast, static_cast<BoneNode &>(*node));
 	}
@@ -234,7 +235,15 @@ void FragGrenadeAmmoNode::Wound(SkinnedCharacterNode &victim, float damage, uint
 	}
 }
 
-void FragGrenadeAmmoNode::HitVehicle(const Blast &blast, BoneNode &vehicle)
+void FragGrenadeAmmoNode::Damage(GroundVehicleNode &vehicle, float damage, uint32_t cause, KRVECTOR3 point)
+{
+	const int32_t before = vehicle.GetHealth();
+	vehicle.TakeDamage(damage, cause, point, nullptr, -1, false);
+	if (const SkinnedCharacterNode *thrower = GetThrower())
+		vehicle.ScoreHit(*thrower, before);
+}
+
+void FragGrenadeAmmoNode::HitVehicle(const Blast &blast, GroundVehicleNode &vehicle)
 {
 	const KRVECTOR3 center = vehicle.GetBoneWorldMat(0).GetPos();
 	const Line line = Aim(blast, center + VEHICLE_AIM);
@@ -243,7 +252,7 @@ void FragGrenadeAmmoNode::HitVehicle(const Blast &blast, BoneNode &vehicle)
 	if (line.damage <= 0 || fraction >= cover || gCollisionData.node != &vehicle)
 		return;
 
-	vehicle.TakeDamage(line.damage, DAMAGE_GRENADE, center, nullptr, -1, false);
+	Damage(vehicle, line.damage, DAMAGE_GRENADE, center);
 	if (const std::optional<ShockWaveInfo> wave = GetShockWave(blast.point + line.move * fraction, line))
 		vehicle.ApplyExplosionForce(*wave, line.distance);
 }

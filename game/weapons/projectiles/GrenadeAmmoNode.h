@@ -3,6 +3,8 @@
 #include "engine/audio/BorrowedSound.h"
 #include "game/weapons/projectiles/AmmunitionNode.h"
 
+class GroundVehicleNode;
+
 // A projectile that flies as a rigid body and goes off when its lifetime, the fuse, is over. One of a type that is
 // removed on impact, and has no effect for bouncing, goes off at its first contact.
 class GrenadeAmmoNode : public AmmunitionNode
@@ -34,6 +36,7 @@ protected:
 	void Burst(const KRMATRIX &place); // the explosion that is seen and heard
 	bool Spares(const SkinnedCharacterNode &victim) const;
 	void Wound(SkinnedCharacterNode &victim, float damage, uint32_t cause, KRVECTOR3 point, const KRVECTOR3 *force);
+	void Damage(GroundVehicleNode &vehicle, float damage, uint32_t cause, KRVECTOR3 point); // and scores a wreck
 
 private:
 	struct Blast;
@@ -44,7 +47,7 @@ private:
 	float SweepTerrain(KRVECTOR3 start, KRVECTOR3 move) const;
 	std::optional<ShockWaveInfo> GetShockWave(KRVECTOR3 origin, const Line &line) const;
 	void HitCharacter(const Blast &blast, SkinnedCharacterNode &victim);
-	void HitVehicle(const Blast &blast, BoneNode &vehicle);
+	void HitVehicle(const Blast &blast, GroundVehicleNode &vehicle);
 	void HitMesh(const Blast &blast, BoneNode &mesh);
 };
 

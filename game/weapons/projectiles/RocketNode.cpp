@@ -9,6 +9,7 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
 
 #include <algorithm>
 
@@ -122,13 +123,17 @@ CollisionResponse RocketNode::HandleCollision(Node *other, KRVECTOR3 point, floa
 
 void RocketNode::Strike(Node &other, KRVECTOR3 point)
 {
-	const bool isOwnVehicle = &other == GetOriginatingNode() && other.IsNodeOfType(NODECLASS_GROUND_VEHICLE);
 	if (SkinnedCharacterNode *victim = SkinnedCharacterNode::From(&other))
 	{
 		if (!Spares(*victim))
 			Wound(*victim, GetTypeData().fDamage, DAMAGE_ROCKET, point, nullptr);
 	}
-	else if (other.IsNodeOfType(NODECLASS_BONE) && !isOwnVehicle)
+	else if (GroundVehicleNode *vehicle = GroundVehicleNode::From(&other))
+	{
+		if (vehicle != GetOriginatingNode())
+			Damage(*vehicle, GetTypeData().fDamage, DAMAGE_ROCKET, point);
+	}
+	else if (other.IsNodeOfType(NODECLASS_BONE))
 		static_cast<BoneNode &>(other).TakeDamage(GetTypeData().fDamage, DAMAGE_ROCKET, point, nullptr, -1, false);
 }
 
@@ -168,8 +173,8 @@ void HellfireNode::Detonate(KRVECTOR3 point, KRVECTOR3 normal)
 	for (const Handle<Node> &node : GatherNodes(origin, OUTER_RADIUS, NODECLASS_CHARACTER | NODECLASS_GROUND_VEHICLE))
 		if (SkinnedCharacterNode *character = SkinnedCharacterNode::From(node.Get()))
 			HitCharacter(*character, origin);
-		else if (node)
-			HitVehicle(static_cast<BoneNode &>(*node.Get()), origin);
+		else if (GroundVehicleNode *vehicle = GroundVehicleNode::From(node.Get()))
+			HitVehicle(*vehicle, origin);
 	BlowOut(origin);
 	ShutDown();
 }
@@ -211,11 +216,11 @@ void HellfireNode::ReportHit(SkinnedCharacterNode &victim, int32_t healthBefore)
 		gAIManager->ReactToShot(&victim, &victim, healthBefore, victim.GetHealth());
 }
 
-void HellfireNode::HitVehicle(BoneNode &vehicle, KRVECTOR3 origin)
+void HellfireNode::HitVehicle(GroundVehicleNode &vehicle, KRVECTOR3 origin)
 {
 	const float share = GetBlastShare(vehicle, origin);
-	if (share > 0 && &vehicle != GetOriginatingNode())
-		vehicle.TakeDamage(GetTypeData().fDamage * share, DAMAGE_MISSILE, origin, nullptr, -1, false);
+	if (share > 0 && &vehicle != GetOriginatingNode() && !vehicle.IsDestroyed())
+		Damage(vehicle, GetTypeData().fDamage * share, DAMAGE_MISSILE, origin);
 }
 
 // Dust bursts from the windows that a level has marked.

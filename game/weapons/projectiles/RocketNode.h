@@ -49,7 +49,7 @@ private:
 	bool IsSheltered(const SkinnedCharacterNode &victim, KRVECTOR3 origin) const;
 	void HitCharacter(SkinnedCharacterNode &victim, KRVECTOR3 origin);
 	void ReportHit(SkinnedCharacterNode &victim, int32_t healthBefore);
-	void HitVehicle(BoneNode &vehicle, KRVECTOR3 origin);
+	void HitVehicle(GroundVehicleNode &vehicle, KRVECTOR3 origin);
 	void BlowOut(KRVECTOR3 origin);
 
 	EffectRef m_pBlowOut;
