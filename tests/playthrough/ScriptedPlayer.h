@@ -80,6 +80,11 @@ public:
 	bool Secure(const char *prisoner);                                          // with his own hands
 	bool CallCorpsmanForCasualty(); // and waits for him; true also when nobody is down
 
+	// Mounted guns, by their vehicle's name. Behind one he fights as ever, at what it can reach.
+	bool TakeGun(const char *vehicle);
+	bool LeaveGun();                         // true also when he is at none
+	bool SendMateToGun(const char *vehicle); // true once one sits there
+
 private:
 	bool TurnTowards(KRVECTOR3 place, float tolerance = 0.3f); // by a part of the error; true when none is left
 	void Choose(Control menu, RadialMenu::Arm arm);

@@ -8,6 +8,7 @@
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/tactics/TacticCode.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
 #include "platform/console/console.h"
@@ -59,6 +60,15 @@ KRVECTOR3 FindNextCorner(KRVECTOR3 from, const KRSceneContainer &scene, KRVECTOR
 	return next.position;
 }
 
+bool CanTurnTo(const SkinnedCharacterNode &self, KRVECTOR3 place)
+{
+	const VehicleMount *mount = self.GetMyMount();
+	if (!mount || mount->nType != MOUNT_MG_NEST)
+		return true;
+	const KRMATRIX &nest = self.GetMyVehicle()->GetTransform();
+	return std::abs(Wrap180(GetYaw(place - nest.GetPos()) - GetYaw(nest.GetRow(0)))) < mount->yaw.fLimit;
+}
+
 // At the nearest enemy's chest, or at his head if no more shows
 std::optional<KRVECTOR3> FindClearShot()
 {
@@ -69,7 +79,7 @@ std::optional<KRVECTOR3> FindClearShot()
 	const IgnoreInSweeps himself(&self);
 	for (const SkinnedCharacterNode *enemy : enemies)
 		for (const KRVECTOR3 part : {Lerp(enemy->GetPos(), enemy->GetHeadPos(), 0.5f), enemy->GetHeadPos()})
-			if (IsFairGame(*enemy) &&
+			if (IsFairGame(*enemy) && CanTurnTo(self, part) &&
 			    gEnvironment->SphereIntersectsAnything(self.GetScene(), eye, part - eye, 0, SWEEP_SHOT) &&
 			    gCollisionData.node == enemy && IsSafeToShoot(eye, part))
 				return part / UNITS_PER_METRE;

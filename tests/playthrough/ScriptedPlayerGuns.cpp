@@ -1,0 +1,38 @@
+#include "tests/playthrough/ScriptedPlayer.h"
+
+#include "game/vehicles/GroundVehicleNode.h"
+
+namespace
+{
+constexpr KRVECTOR3 UP_TO_HULL = {0, 0, 0.5f}; // metres
+} // namespace
+
+bool ScriptedPlayer::TakeGun(const char *name)
+{
+	const Handle<GroundVehicleNode> vehicle = FindHandler<GroundVehicleNode>(name);
+	const auto isSeated = [&] { return IsPlaying() && vehicle && Self().GetMyVehicle() == vehicle.Get(); };
+	return isSeated() || (vehicle && Advance(vehicle.Get()->GetMountPosition() / UNITS_PER_METRE) && vehicle &&
+	                      Use(Middle(*vehicle.Get()) + UP_TO_HULL) && isSeated());
+}
+
+bool ScriptedPlayer::LeaveGun()
+{
+	Hold(Control::Fire, false);
+	if (IsPlaying() && Self().IsInVehicle())
+		Tap(Control::Use, 1);
+	return IsPlaying() && !Self().IsInVehicle();
+}
+
+bool ScriptedPlayer::SendMateToGun(const char *name)
+{
+	const Handle<GroundVehicleNode> vehicle = FindHandler<GroundVehicleNode>(name);
+	const auto isOurs = [&]
+	{ return vehicle && vehicle.Get()->IsManned() && vehicle.Get()->GetFirstGunner()->IsInPlayerTeam(); };
+	for (int orders = 0; orders < 3 && vehicle && !isOurs() && LookAt(Middle(*vehicle.Get()) + UP_TO_HULL); ++orders)
+	{
+		Pause(0.2f); // until the reticle has found it
+		Order(RadialMenu::UP);
+		HoldOut([&] { return isOurs() || !vehicle || !vehicle.Get()->HasGunner(); }, 15);
+	}
+	return isOurs();
+}
