@@ -263,6 +263,9 @@ void HalvecsViewPort::SetReticleContext()
 		m_Pick.pNode = nullptr;
 	else if (m_nContext == CONTEXT_STRIKE_TARGET)
 		m_nTargetKind = static_cast<const TargetNode *>(GetCursorOverNode())->GetStrikeKinds();
+	else if (m_nContext == CONTEXT_STRIKE_VEHICLE)
+		m_nTargetKind =
+		    GroundVehicleNode::From(GetCursorOverNode())->IsMortarStrike() ? STRIKE_BY_MORTAR : STRIKE_BY_HELICOPTER;
 	m_pReticle->SetColour(GetColour(m_nContext));
 
 	m_nActionIcon = ICON_NONE;

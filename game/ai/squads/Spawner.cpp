@@ -11,8 +11,8 @@
 #include "game/ai/places/PathManager.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
-#include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/strikes/AirstrikeInfo.h"
 
 #include <cmath>
@@ -119,13 +119,6 @@ void Spawner::SetTriggerCount(int32_t count)
 	TriggerNode::SetTriggerCount(count);
 }
 
-const char *Spawner::GetStrSpawnType(uint32_t kind)
-{
-	static constexpr const char *SCRIPTS[] = {nullptr, "m2_nest", "technical", "lav",   "humvee", "bmp",
-	                                          "m1",    nullptr,   nullptr,     nullptr, "aav",    "brdm"};
-	return kind < std::size(SCRIPTS) && SCRIPTS[kind] ? SCRIPTS[kind] : "NONE";
-}
-
 // ---- Firing
 
 bool Spawner::MayFire() const
@@ -145,15 +138,18 @@ void Spawner::CheckSpawn()
 	if (!MayFire())
 		return;
 
-	if (SkinnedCharacterNode *waiting = GetCharacter(); waiting && !waiting->IsDead() && !waiting->IsVisible())
+	if (GroundVehicleNode *vehicle = GetVehicle(); vehicle && !vehicle->IsVisible())
+		ShowVehicle(*vehicle);
+	else if (SkinnedCharacterNode *waiting = GetCharacter(); waiting && !waiting->IsDead() && !waiting->IsVisible())
 		ShowCharacter(*waiting);
 	else if (m_pAirStrike)
 		LaunchAirStrike();
 	else
 		CreateSpawn(true);
 	m_bSpawned = true;
-	if (std::exchange(m_nSavedState, SAVED_NOTHING) == SAVED_IN_PLAY && m_pCharacter)
-		RestoreCharacter(*GetCharacter());
+	SendOffInConvoy();
+	if (std::exchange(m_nSavedState, SAVED_NOTHING) == SAVED_IN_PLAY)
+		Restore();
 }
 
 void Spawner::CreateSpawn(bool now)
@@ -166,9 +162,9 @@ void Spawner::CreateSpawn(bool now)
 		CreateSpawnCharacter(now);
 	else if (m_Spawn.nKind == SPAWN_AIR_STRIKE || m_Spawn.nKind == SPAWN_OTHER_AIR_STRIKE)
 		CreateAirStrike(now);
+	else if (IsOfVehicle())
+		CreateSpawnVehicle(GetStrSpawnType(m_Spawn.nKind), now);
 	m_bSpawned |= now && IsCheckpointCurrent();
-	if (m_nWarpSpawns > 0)
-		--m_nWarpSpawns;
 }
 
 void Spawner::CreateAirStrike(bool now)
@@ -220,19 +216,6 @@ void Spawner::CheckpointAdjust()
 		RequestRefresh(); // which arms a volume that has waited for this checkpoint
 	else if (!IsScripted())
 		PostSpawn(m_Settings.fDelay);
-}
-
-// The next vehicle of a convoy
-void Spawner::Warp()
-{
-	if (m_nWarpSpawns <= 0)
-	{
-		gCommander->AddEvent(StrFormat("runs(%s_convoy_done)", gHalvecsApp->GetSceneName().c_str()));
-		return;
-	}
-	m_bSpawned = false;
-	Enable();
-	CheckSpawn();
 }
 
 // ---- Records and scripts

@@ -4,9 +4,8 @@
 #include "game/ai/squads/Loadout.h"
 #include "game/tactics/TacticCode.h"
 
-#include <array>
-
 class AirstrikeInfo;
+class GroundVehicleNode;
 class SkinnedCharacterNode;
 struct PlayerStats;
 
@@ -47,7 +46,8 @@ struct SpawnSettings
 
 // A trigger that brings a character, a vehicle or an air strike into play ("spawner"). It fires once: when its
 // checkpoint begins, when somebody enters its volume, or at a script's word. With a trigger count it replaces the dead.
-// Nobody else keeps a character across a restart: it notes where he stood, deletes him, and makes him anew there.
+// Nobody else keeps a character or a vehicle across a restart: it notes where that stood, deletes it, and makes it
+// anew.
 class Spawner : public TriggerNode
 {
 public:
@@ -66,7 +66,7 @@ public:
 	bool HasSpawned() const { return m_bSpawned; }
 	uint32_t GetCheckpoint() const { return m_Settings.dwCheckpoint; } // 0 for any
 	SkinnedCharacterNode *GetCharacter() const { return m_pCharacter.Get(); }
-	static const char *GetStrSpawnType(uint32_t kind); // a vehicle's node script, or "NONE"
+	GroundVehicleNode *GetVehicle() const { return m_pVehicle.Get(); }
 
 	void ListChunks(Chunks &chunks) override;
 	void FinishLoading() override;
@@ -77,6 +77,10 @@ public:
 	void LoadProfile();
 	void LoadWeaponLoadout();
 	SkinnedCharacterNode *CreateSpawnCharacter(bool now); // null when he cannot come
+
+	// ---- Vehicles (SpawnerVehicle.cpp)
+	void CreateSpawnVehicle(const char *kindName, bool now); // not while its last one, or the wreck of it, is there
+	static const char *GetStrSpawnType(uint32_t kind);       // a vehicle's node script, or "NONE"
 
 	// ---- Restarts (SpawnerSnapshot.cpp)
 	void ListSnapshot(Record &record) override;
@@ -98,13 +102,27 @@ private:
 		uint32_t dwTactic = TACTIC_NONE;
 		bool bInVehicle = false;
 		std::string sVehicle;
-		int32_t nSeat = 0;
-		std::array<float, 2> afSeatAim = {};
+		KRVECTOR3 vSeatOffset; // where he gets off again
 		KRMATRIX place;
 		float fVisibleDistance = 0;
 		std::string sScene;
 		bool bHasLeftIntersection = false; // of the squad's leader: the way that he took decides how it marches
 		int32_t nIntersection = 0, nIntersectionPoint = 0;
+	};
+	struct SavedVehicle
+	{
+		void ListFields(Record &record);
+
+		KRMATRIX place;
+		int32_t nHealth = 0;
+		std::string sScene;
+		bool bPathEnded = false;
+		int32_t nNextPoint = -1, nPointAfterNext = -1;
+		KRVECTOR3 vTarget;
+		bool bHasStrike = false, bStrikeInProgress = false;
+		bool bHasGunner = false;
+		std::string sGunner;
+		KRVECTOR3 vSeatOffset;
 	};
 
 	// Spawner.cpp
@@ -112,7 +130,6 @@ private:
 	bool IsScripted() const { return m_Settings.dwFilter == TRIGGER_BY_NOTHING; }
 	void PostSpawn(float seconds) const;
 	void AddPathPoint();
-	void Warp();
 	void CreateAirStrike(bool now);
 	void LaunchAirStrike();
 
@@ -127,10 +144,20 @@ private:
 	void Instruct(SkinnedCharacterNode &character) const;
 	void ShowCharacter(SkinnedCharacterNode &character);
 
+	// SpawnerVehicle.cpp
+	bool IsOfVehicle() const;
+	void ShowVehicle(GroundVehicleNode &vehicle);
+	void SendOffInConvoy();
+	void Warp();
+
 	// SpawnerSnapshot.cpp
+	void Restore(); // what it has just brought back
 	void ListCharacter(Record &record);
 	SavedState NoteCharacter();
 	void RestoreCharacter(SkinnedCharacterNode &character) const;
+	void ListVehicle(Record &record);
+	SavedState NoteVehicle();
+	void RestoreVehicle(GroundVehicleNode &vehicle);
 
 	bool m_bSpawned = false;
 	bool m_bAlive = false;        // what it has made is in play
@@ -143,7 +170,9 @@ private:
 	Loadout m_Loadout;
 
 	std::unique_ptr<AirstrikeInfo> m_pAirStrike; // while it waits to be launched
+	Handle<GroundVehicleNode> m_pVehicle;
 
 	SavedState m_nSavedState = SAVED_NOTHING; // by the last restart
 	SavedCharacter m_SavedCharacter;
+	SavedVehicle m_SavedVehicle;
 };

@@ -11,38 +11,68 @@
 #include "game/characters/RoadFollowing.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
+
+#include <algorithm>
 
 namespace
 {
-constexpr uint32_t VEHICLE_NAME_SIZE = 32;
+constexpr uint32_t SHORT_NAME_SIZE = 32;
 constexpr float CROUCH_DEPTH = 20, PRONE_DEPTH = 32; // of the hip: he comes back standing
 
 bool IsHalvecSniper(const Node &node)
 {
 	return std::string_view(node.GetName()).find("msniper") != std::string_view::npos;
 }
-} // namespace
 
-void Spawner::SavedCharacter::ListFields(Record &record)
+void MoveToScene(Node &node, const std::string &name)
 {
-	record(nSpace, dwTactic, bInVehicle);
-	if (bInVehicle)
-		record(FixedText(sVehicle, VEHICLE_NAME_SIZE), nSeat, afSeatAim);
-	else
-		record(place);
-	record(fVisibleDistance, FixedText(sScene, STORED_NAME_SIZE), bHasLeftIntersection);
-	if (bHasLeftIntersection)
-		record(nIntersection, nIntersectionPoint);
+	if (KRSceneContainer *scene = gEnvironment->GetLevel().GetScene(name.c_str()))
+		node.SetScene(scene);
 }
+
+// A vehicle and its gunner come back in any order, so each looks for the other.
+void Reseat(SkinnedCharacterNode *gunner, GroundVehicleNode *vehicle, KRVECTOR3 seatOffset)
+{
+	if (!gunner || !vehicle)
+		return;
+	gunner->TakeControlOfGroundVehicle(vehicle->GetName(), GroundVehicleNode::NO_SEAT);
+	vehicle->SetSeatOffset(seatOffset);
+}
+} // namespace
 
 void Spawner::ListSnapshot(Record &record)
 {
 	record(m_bSpawned);
 	if (m_Spawn.nKind == SPAWN_CHARACTER)
 		ListCharacter(record);
-	else
+	else if (m_Spawn.nKind == SPAWN_AIR_STRIKE || m_Spawn.nKind == SPAWN_NOTHING)
 		record(m_Settings.dwCheckpoint);
+	else
+		ListVehicle(record);
 	TriggerNode::ListSnapshot(record);
+}
+
+void Spawner::Restore()
+{
+	if (m_pCharacter)
+		RestoreCharacter(*GetCharacter());
+	else if (m_pVehicle)
+		RestoreVehicle(*GetVehicle());
+}
+
+// ---- Characters
+
+void Spawner::SavedCharacter::ListFields(Record &record)
+{
+	record(nSpace, dwTactic, bInVehicle);
+	if (bInVehicle)
+		record(FixedText(sVehicle, SHORT_NAME_SIZE), vSeatOffset);
+	else
+		record(place);
+	record(fVisibleDistance, FixedText(sScene, STORED_NAME_SIZE), bHasLeftIntersection);
+	if (bHasLeftIntersection)
+		record(nIntersection, nIntersectionPoint);
 }
 
 void Spawner::ListCharacter(Record &record)
@@ -79,12 +109,11 @@ Spawner::SavedState Spawner::NoteCharacter()
 		saved.nSpace = brain->GetSpaceID();
 		saved.dwTactic = brain->GetTactic() ? brain->GetTacticType() : TACTIC_NONE;
 	}
-	saved.bInVehicle = character->IsInVehicle();
-	if (saved.bInVehicle)
+	if (const GroundVehicleNode *vehicle = character->GetMyVehicle())
 	{
-		saved.sVehicle = character->GetCarrier()->GetName();
-		saved.nSeat = character->GetMounting().m_nVehicleSeat;
-		saved.afSeatAim = character->GetMounting().m_afVehicleSeatAim;
+		saved.bInVehicle = true;
+		saved.sVehicle = vehicle->GetName();
+		saved.vSeatOffset = vehicle->GetSeatOffset();
 	}
 	const Stance stance = character->GetStance();
 	const float depth = stance == STANCE_PRONE ? PRONE_DEPTH : stance == STANCE_CROUCHED ? CROUCH_DEPTH : 0;
@@ -103,11 +132,10 @@ Spawner::SavedState Spawner::NoteCharacter()
 void Spawner::RestoreCharacter(SkinnedCharacterNode &character) const
 {
 	const SavedCharacter &saved = m_SavedCharacter;
-	if (KRSceneContainer *scene = gEnvironment->GetLevel().GetScene(saved.sScene.c_str()))
-		character.SetScene(scene);
+	MoveToScene(character, saved.sScene);
 	gCameraManager->UpdateCameraScene(character);
 	if (saved.bInVehicle)
-		character.GetMounting().m_afVehicleSeatAim = saved.afSeatAim;
+		Reseat(&character, FindHandler<GroundVehicleNode>(saved.sVehicle.c_str()), saved.vSeatOffset);
 	else
 		character.Place(saved.place);
 	character.SetVisibleDistance(saved.fVisibleDistance);
@@ -128,4 +156,80 @@ void Spawner::RestoreCharacter(SkinnedCharacterNode &character) const
 		character.BeAGod(true);
 		gGameData->SetSniperCallInProgress(false);
 	}
+}
+
+// ---- Vehicles
+
+void Spawner::SavedVehicle::ListFields(Record &record)
+{
+	record(place, nHealth, FixedText(sScene, STORED_NAME_SIZE), bPathEnded);
+	if (!bPathEnded)
+		record(nNextPoint, nPointAfterNext, vTarget);
+	record(bHasStrike);
+	if (bHasStrike)
+		record(bStrikeInProgress);
+	record(bHasGunner);
+	if (bHasGunner)
+		record(FixedText(sGunner, SHORT_NAME_SIZE), vSeatOffset);
+}
+
+void Spawner::ListVehicle(Record &record)
+{
+	if (record.IsLoading())
+		m_SavedVehicle = {};
+	SavedState state = record.IsLoading() ? SAVED_NOTHING : NoteVehicle();
+	// The one of a convoy that is on its way has to be sent off again.
+	int32_t toSendOff = m_nWarpSpawns + (m_pVehicle && GetVehicle()->HalvecKilledOnVehicleDeath());
+	record(m_Settings.dwCheckpoint, toSendOff, state);
+	if (state == SAVED_IN_PLAY)
+		record(m_SavedVehicle);
+	if (!record.IsLoading())
+		return;
+
+	delete GetVehicle();
+	m_nWarpSpawns = std::clamp(toSendOff, 0, INT32_MAX - 1);
+	m_bSpawned = m_bAlive = false;
+	m_nSavedState = record.HasFailed() ? SAVED_NOTHING : state;
+	if (m_nSavedState == SAVED_IN_PLAY)
+		PostSpawn(0); // without the delay of its first coming
+}
+
+// Once it has come, a vehicle belongs to all checkpoints, and so does its wreck.
+Spawner::SavedState Spawner::NoteVehicle()
+{
+	const GroundVehicleNode *vehicle = GetVehicle();
+	if (!vehicle || !m_bSpawned)
+		return m_bSpawned && m_nWarpSpawns == 0 ? SAVED_GONE : m_nSavedState;
+	m_Settings.dwCheckpoint = 0;
+
+	const GroundVehicleNode::PathState path = vehicle->GetPathState();
+	const SkinnedCharacterNode *gunner = vehicle->IsManned() ? vehicle->GetFirstGunner() : nullptr;
+	m_SavedVehicle = {.place = vehicle->GetTransform(),
+	                  .nHealth = vehicle->GetHealth(),
+	                  .sScene = vehicle->GetScene()->GetResourceName(),
+	                  .bPathEnded = path.bEnded,
+	                  .nNextPoint = path.nNext,
+	                  .nPointAfterNext = path.nAfterNext,
+	                  .vTarget = path.vTarget,
+	                  .bHasStrike = !m_Spawn.sStrikeScript.empty(),
+	                  .bStrikeInProgress = vehicle->AirStrikeInProgress(),
+	                  .bHasGunner = gunner != nullptr,
+	                  .sGunner = gunner ? gunner->GetName() : "",
+	                  .vSeatOffset = vehicle->GetSeatOffset()};
+	return SAVED_IN_PLAY;
+}
+
+void Spawner::RestoreVehicle(GroundVehicleNode &vehicle)
+{
+	const SavedVehicle &saved = m_SavedVehicle;
+	MoveToScene(vehicle, saved.sScene);
+	vehicle.SetTransform(saved.place);
+	m_bAlive = saved.nHealth > 0;
+	vehicle.SetPathState({saved.bPathEnded, saved.nNextPoint, saved.nPointAfterNext, saved.vTarget});
+	vehicle.SetHealth(saved.nHealth);
+	vehicle.UpdateVehicleData();
+	if (saved.bStrikeInProgress)
+		vehicle.RequestAirstrike();
+	if (saved.bHasGunner)
+		Reseat(FindHandler<SkinnedCharacterNode>(saved.sGunner.c_str()), &vehicle, saved.vSeatOffset);
 }

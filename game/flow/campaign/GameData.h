@@ -113,6 +113,7 @@ public:
 	// Whether spawners bring the squad as its PlayerStats carry it, and not as the map describes it
 	bool IsSquadCarried() const { return m_State.progress.mapTransition || m_bRestoring; }
 	bool IsRestoring() const { return m_bRestoring; } // what is spawned now has been counted before
+	void SetRestoring(bool restoring) { m_bRestoring = restoring; }
 
 	// The level scripts' variables, and their words (GameDataScript.cpp). A wrong index reads as 0.
 	int32_t GetGameVariable(int32_t index) const;

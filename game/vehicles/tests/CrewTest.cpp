@@ -1,0 +1,224 @@
+#include "tests/BattleScene.h"
+
+#include "engine/files/SnapshotStream.h"
+#include "engine/scene/cameras/BaseCameraNode.h"
+#include "game/ai/places/PathManager.h"
+#include "game/ai/squads/Spawner.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
+#include "game/weapons/WeaponNode.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+// Vehicles come from spawners, and face along +X.
+class MotorPool : public BattleScene
+{
+public:
+	Spawner &AddSpawner(const std::string &name, SpawnKind kind, KRVECTOR3 place = {})
+	{
+		auto &spawner = Add<Spawner>(("spawn" + name).c_str(), place);
+		spawner.m_Spawn = {.nKind = kind, .sName = name};
+		return spawner;
+	}
+
+	GroundVehicleNode &AddVehicle(const char *name, SpawnKind kind, KRVECTOR3 place = {})
+	{
+		Spawner &spawner = AddSpawner(name, kind, place);
+		spawner.CheckSpawn();
+		return spawner.GetVehicle() ? *spawner.GetVehicle() : throw std::runtime_error("no vehicle has come");
+	}
+
+	// So many cars, which leave the level at ROAD_END
+	static constexpr float ROAD_END = 900;
+	Spawner &AddConvoy(int32_t cars)
+	{
+		Spawner &spawner = AddSpawner("car", SPAWN_HUMVEE);
+		spawner.m_Settings.nCount = -cars;
+		Command("spawncar.path()");
+		const int32_t end = gPathManager->AddPoint({ROAD_END, 0, 0}, &GetScene(), false, false);
+		gPathManager->LinkPathPoints(0, end);
+		gPathManager->GetPathBranch(end, 0)->action = FourCC("vwar");
+		app.SetScenario("field");
+		PutAsset("spt", "field_convoy_done", "game.incv(5)\n");
+		spawner.CheckSpawn();
+		return spawner;
+	}
+
+	static void Save(Spawner &spawner)
+	{
+		KRFile file(spawner.GetName(), "wb");
+		gSnapshot.pWriting = &file;
+		spawner.SnapshotSave(false);
+		gSnapshot.pWriting = nullptr;
+	}
+
+	void Restart(std::initializer_list<Spawner *> spawners)
+	{
+		for (Spawner *spawner : spawners)
+		{
+			KRFile file(spawner->GetName(), "rb");
+			gSnapshot.pReading = &file;
+			spawner->SnapshotRestart();
+			gSnapshot.pReading = nullptr;
+		}
+		gGameData->SetRestoring(true);
+		Command("brod(Spaw, checkpoint)");
+		Run(0.1f);
+		gGameData->SetRestoring(false);
+	}
+};
+
+TEST(Crew, ANestIsMannedSilencedAndMannedAgain)
+{
+	MotorPool scene;
+	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
+	SkinnedCharacterNode &first = scene.AddFighter("first", {-200, 100, 0}, 0, TACTIC_GUARD);
+	SkinnedCharacterNode &second = scene.AddFighter("second", {-400, -200, 0}, 180, TACTIC_STAY_PUT);
+	ASSERT_TRUE(scene.RunUntilTactic(first, TACTIC_ENGAGE_FIXED, 5));
+	EXPECT_EQ(first.GetMyVehicle(), &nest);
+
+	SkinnedCharacterNode &player = scene.AddPlayer({700, 300, 0}, 180);
+	scene.Arm(player, "rifle_m16");
+	EXPECT_TRUE(scene.RunUntil([&] { return player.GetHealth() < FULL_HEALTH; }, 10));
+	EXPECT_NEAR(nest.GetGunYaw(0), GetYaw(player.GetPos()), 5);
+	player.Place(Translation({1900, 1900, 40})); // out of harm's way
+	player.BeAGod(true);
+
+	scene.Command("first.die()");
+	scene.Run(5);
+	EXPECT_FALSE(nest.HasGunner() || nest.IsFiring(0) || first.IsInVehicle());
+	EXPECT_TRUE(scene.RunUntil([&] { return second.GetMyVehicle() == &nest; }, 10));
+}
+
+TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
+{
+	MotorPool scene;
+	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
+	SkinnedCharacterNode &player = scene.AddPlayer({80, 0, 0}, 180);
+	const WeaponNode &rifle = scene.Arm(player, "rifle_m16");
+	SkinnedCharacterNode &target = scene.AddEnemy("target", {600, -300, 0});
+	EXPECT_FALSE(player.CanGetBehindGun(nest)) << "not from in front of it";
+	const KRVECTOR3 behind = {-80, 10, player.GetPos().z};
+	player.Place(RotationZ(Radians(90)) * Translation(behind));
+	ASSERT_TRUE(player.CanGetBehindGun(nest));
+
+	player.ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
+	scene.Run(0.5f);
+	ASSERT_EQ(player.GetMyVehicle(), &nest);
+	EXPECT_EQ(player.GetEquippedWeapon(), nullptr);
+	player.ExecuteCommand(COMMAND_YAW, 26.5f);
+	player.ExecuteCommand(COMMAND_PITCH, 1);
+	scene.Run(0.5f);
+	EXPECT_NEAR(Wrap180(GetYaw(gCamera->GetViewVector())), -26.5f, 0.5f);
+	EXPECT_LT(gCamera->GetViewVector().z, 0);
+	scene.Hold(player, COMMAND_ATTACK, 1);
+	EXPECT_TRUE(target.IsDead());
+
+	player.ExecuteCommand(COMMAND_ATTACK, PRESSED);
+	player.ExecuteCommand(COMMAND_ACTION_KEY, PRESSED);
+	scene.Run(2);
+	EXPECT_TRUE(nest.IsUsable() && !nest.IsFiring(0));
+	EXPECT_LT(GetGroundDistance(player, behind), 5);
+	EXPECT_EQ(player.GetCameraType(), CAMERA_FIRST_PERSON);
+	EXPECT_EQ(player.GetWeaponInHand(), &rifle);
+}
+
+TEST(Crew, AMateIsSentRoundACarToItsGunAndLeavesItAtTheNextOrder)
+{
+	MotorPool scene;
+	GroundVehicleNode &car = scene.AddVehicle("car", SPAWN_HUMVEE);
+	SkinnedCharacterNode &player = scene.AddPlayer({400, 100, 0}, 180);
+	scene.AddMate("far", {500, 200, 0}, 180);
+	SkinnedCharacterNode &mate = scene.AddMate("near", {300, 0, 0}, 180);
+	player.ExecuteCommand(COMMAND_ORDER_USE_ITEM, "car");
+	ASSERT_TRUE(scene.RunUntilTactic(mate, TACTIC_ENGAGE_FIXED, 10));
+
+	SkinnedCharacterNode &enemy = scene.AddEnemy("enemy", {800, -400, 0});
+	scene.Arm(enemy, "rifle_ak74");
+	EXPECT_TRUE(scene.RunUntil([&] { return enemy.IsDead(); }, 10));
+	player.GetTeam()->OrderGoTo({-600, 0, 0}, &scene.GetScene());
+	scene.Run(10);
+	EXPECT_TRUE(car.IsUsable());
+	EXPECT_LT(GetGroundDistance(mate, {-600, 0, 0}), 150);
+	EXPECT_EQ(mate.GetWeaponInHand(), mate.GetPrimaryWeapon());
+}
+
+TEST(Crew, AConvoyComesOneByOneAlsoAcrossARestartAndThenRunsItsScript)
+{
+	for (const int restartedAt : {1, 3})
+	{
+		SCOPED_TRACE(restartedAt);
+		MotorPool scene;
+		Spawner &spawner = scene.AddConvoy(3);
+		for (int car = 1; car <= 3; ++car)
+		{
+			const auto isPast = [&](float x) { return spawner.GetVehicle() && spawner.GetVehicle()->GetPos().x > x; };
+			ASSERT_TRUE(scene.RunUntil([&] { return isPast(300); }, 10)) << car;
+			if (car == restartedAt)
+			{
+				scene.Save(spawner);
+				scene.Run(0.5f);
+				scene.Restart({&spawner});
+				EXPECT_TRUE(isPast(290) && !isPast(330));
+			}
+			const Handle<GroundVehicleNode> vehicle = spawner.GetVehicle();
+			EXPECT_EQ(gGameData->GetGameVariable(5), 0);
+			ASSERT_TRUE(scene.RunUntil([&] { return !vehicle; }, 10)) << car;
+		}
+		scene.Run(1);
+		EXPECT_EQ(gGameData->GetGameVariable(5), 1);
+		scene.Save(spawner);
+		scene.Restart({&spawner});
+		EXPECT_EQ(spawner.GetVehicle(), nullptr);
+	}
+}
+
+TEST(Crew, ARestartBringsBackAWreckAndCountsEachVehicleOnce)
+{
+	MotorPool scene;
+	Spawner &spawner = scene.AddSpawner("truck", SPAWN_TECHNICAL);
+	spawner.m_Spawn.nVariable = 4;
+	spawner.CheckSpawn();
+	scene.Command("truck.die()");
+	scene.Save(spawner);
+	Spawner &later = scene.AddSpawner("nest", SPAWN_M2_NEST, {500, 0, 0});
+	scene.Save(later);
+	scene.Restart({&spawner, &later});
+	ASSERT_NE(spawner.GetVehicle(), nullptr);
+	EXPECT_TRUE(spawner.GetVehicle()->IsDestroyed());
+	EXPECT_EQ(gGameData->GetGameVariable(4), 1);
+	EXPECT_EQ(gGameData->GetLevelCounts().enemyVehicles, 2);
+	EXPECT_EQ(gGameData->GetLevelCounts().enemyVehiclesDestroyed, 1);
+}
+
+TEST(Crew, ARestartSeatsTheGunnerAgainWhicheverOfTheTwoComesFirst)
+{
+	for (const bool gunnerFirst : {true, false})
+	{
+		SCOPED_TRACE(gunnerFirst);
+		MotorPool scene;
+		Spawner &ofNest = scene.AddSpawner("nest", SPAWN_M2_NEST);
+		Spawner &ofGunner = scene.AddSpawner("gunner", SPAWN_CHARACTER, {-300, 0, 0});
+		ofGunner.m_Spawn = {.sName = "gunner", .sProfile = "bandit", .sLoadout = "bandit", .nTeam = 6};
+		ofGunner.m_Settings.dwFilter = TRIGGER_BY_NOTHING;
+		ofGunner.LoadWeaponLoadout();
+		ofGunner.LoadProfile();
+		scene.Command("spawnnest.spawn(); spawngunner.spawn()");
+		ASSERT_TRUE(scene.RunUntil([&] { return ofNest.GetVehicle()->IsManned(); }, 8));
+		const KRVECTOR3 offset = ofNest.GetVehicle()->GetSeatOffset();
+		ofNest.GetVehicle()->SetHealth(123);
+		scene.Save(ofNest);
+		scene.Save(ofGunner);
+
+		scene.Command("nest.die()");
+		scene.Restart({gunnerFirst ? &ofGunner : &ofNest, gunnerFirst ? &ofNest : &ofGunner});
+		ASSERT_TRUE(ofNest.GetVehicle() && ofGunner.GetCharacter());
+		EXPECT_EQ(ofNest.GetVehicle()->GetHealth(), 123);
+		EXPECT_EQ(ofNest.GetVehicle()->GetSeatOffset(), offset);
+		EXPECT_EQ(ofGunner.GetCharacter()->GetMyVehicle(), ofNest.GetVehicle());
+		EXPECT_TRUE(scene.RunUntilTactic(*ofGunner.GetCharacter(), TACTIC_ENGAGE_FIXED, 1));
+	}
+}
+} // namespace
