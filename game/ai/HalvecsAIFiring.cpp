@@ -21,7 +21,7 @@ constexpr float WORTH_AIMING_AT = 0.05f; // surity
 constexpr float STUBBORNNESS = 1.5f;     // so much more must another weigh than the one whom he aims at
 constexpr float USUAL_DISTANCE = 200;    // at which a target has its plain weight
 
-constexpr float AIM_TOLERANCE = 40; // at the target
+constexpr float AIM_TOLERANCE = 40;     // at the target
 constexpr float DRIVER_TOLERANCE = 120; // anywhere on his vehicle will do
 constexpr float ROCKET_RADIUS = 5;
 constexpr float ROCKET_SAFE_DISTANCE = 400;

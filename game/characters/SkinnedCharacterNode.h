@@ -339,7 +339,7 @@ public:
 	bool HasSpareRounds() const { return HasSpareRoundsFor(GetEquippedWeapon()); }
 	bool HasSpareRoundsFor(const WeaponNode *weapon) const; // in its present mode; false for null
 	bool HasRoundsFor(const WeaponNode *weapon) const;      // in it, or spare
-	bool HasAmmo() const; // any spare round
+	bool HasAmmo() const;                                   // any spare round
 	bool HasFragGrenades() const { return CountGrenades(SLOT_FRAG) > 0; }
 	bool HasSmokeGrenades() const { return CountGrenades(SLOT_SMOKE) > 0; }
 	int32_t CountGrenades(WeaponSlot slot) const; // with the one that is ready to be taken up

@@ -306,6 +306,9 @@ bool GroundVehicleNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, fl
 {
 	if (!IsVisible() || !(mask & GetSphereIntersectFlags()))
 		return false;
+	if (const auto *looker = dynamic_cast<const SkinnedCharacterNode *>(gCollisionData.ignore);
+	    looker && looker->RidesOn(*this))
+		return false; // its gunner looks past it
 	if (!ShowsWreck() && !IsNest())
 		return SkinnedMeshNode::SphereIntersectsNode(start, move, radius, mask);
 

@@ -30,7 +30,8 @@ bool BeatOffTheRaid(ScriptedPlayer &he)
 	he.HoldOut([] { return IsDown("trucker"); }, 25);
 	MUST(he.LeaveGun() && he.Advance({66, 17.5f, 0}));
 	he.SendMateToGun("nest");
-	MUST(he.Comb({{66.5f, 24, 0}, {66.5f, 12, 0}, {73, 18, 0}, {76, 29, 0}, {88.8f, 21, 0}, {40, 15, 0}, {73, 18, 0}}, HasPassed(3)));
+	MUST(he.Comb({{66.5f, 24, 0}, {66.5f, 12, 0}, {73, 18, 0}, {76, 29, 0}, {88.8f, 21, 0}, {40, 15, 0}, {73, 18, 0}},
+	             HasPassed(3)));
 	return true;
 }
 

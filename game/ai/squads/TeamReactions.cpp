@@ -12,7 +12,7 @@ namespace
 constexpr float SHOUTING_DISTANCE = 600, CHEERING_DISTANCE = 800, ANY_DISTANCE = 9999999;
 constexpr uint32_t CHEERING_DELAY = 1000;          // milliseconds
 constexpr uint32_t WHEN_HE_MAY_SPEAK_AGAIN = 2050; // a team says one line in two seconds
-constexpr float HEARSAY = 0.55f; // the surity of what a mate has seen
+constexpr float HEARSAY = 0.55f;                   // the surity of what a mate has seen
 
 constexpr const char *HVT_SIGHTED[] = {"tarvosighted", "orlissighted", "besksighted", "drennsighted", "yurkosighted"};
 constexpr RankLines RANKS = {"private", "pfc", "lcorporal", "corporal", "sargeant"};
