@@ -132,8 +132,6 @@ bool GroundVehicleNode::IsHurtBy(const AmmunitionNode &projectile) const
 	if (const WeaponNode *weapon = WeaponNode::From(source))
 		source = weapon->GetOwner();
 	const SkinnedCharacterNode *shooter = projectile.GetThrower();
-	if (source == this)
-		return false;
 	if (gGameData->IsFriendlyFireOn() || (!shooter && !source))
 		return true;
 

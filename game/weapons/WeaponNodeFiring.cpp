@@ -269,6 +269,9 @@ AmmunitionNode *WeaponNode::LaunchProjectile(const FireData &shot, const char *n
 	projectile->UpdateOldMatrix();
 
 	projectile->Startup(velocity, shot.vTarget, m_Trigger.nIgnoreSlot, gTimeManager->GetGameTime());
+	if (GetOwner()->IsNodeOfType(NODECLASS_GROUND_VEHICLE)) // the shot begins inside its barrel
+		gPhysicsManager->SetIgnoreAABB(projectile->GetPhysicsType(), projectile->GetPhysicsSlot(), OBJECT_STATIC,
+		                               static_cast<BoneNode *>(GetOwner())->GetPhysicsSlot());
 	if (GetMode().nTracerInterval != 0)
 		DressAsTracer(*projectile);
 	return projectile;

@@ -287,6 +287,26 @@ TEST(GroundVehicle, WithoutFriendlyFireOurBulletsHurtOnlyTheEnemys)
 
 // ---- Guns
 
+TEST(GroundVehicle, EveryGunShootsPastItsOwnHull)
+{
+	for (const char *kind : VEHICLE_CLASSES)
+	{
+		SCOPED_TRACE(kind);
+		MotorPool scene;
+		GroundVehicleNode &vehicle = scene.Park(kind);
+		scene.PutAsset("gnd", "AAV", "[specs]\nhealth 5000\n");
+		scene.AddWall({800, -100, 0}, {1200, 100, 10});
+		const GroundVehicleNode &target = scene.Park("aav", {1000, 0, 10}, "target");
+		SkinnedCharacterNode &player = scene.AddPlayer({-300, 0, 0});
+		player.TakeControlOfGroundVehicle("car", 0);
+		player.AimGun(target.GetBoneWorldMat(0).GetPos());
+		scene.Run(0.2f);
+		vehicle.PullTrigger(0);
+		EXPECT_TRUE(scene.RunUntil([&] { return target.GetHealth() < 5000; }, 1));
+		EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
+	}
+}
+
 TEST(GroundVehicle, ATurretTakesOverWhereTheGunOnItStops)
 {
 	MotorPool scene;
