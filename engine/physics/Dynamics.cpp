@@ -150,6 +150,8 @@ public:
 		if (first->getUserIndex() != IGNORES_SOMEBODY && second->getUserIndex() != IGNORES_SOMEBODY)
 			return true;
 		const Body &a = BodyOf(first), &b = BodyOf(second);
+		if ((a.IsShot() && !b.GetNode()) || (b.IsShot() && !a.GetNode()))
+			return false;
 		return !a.Ignores(b.GetNode()) && !b.Ignores(a.GetNode());
 	}
 };
@@ -321,6 +323,12 @@ Body::~Body()
 void Body::Ignore(const Handle<BoneNode> &node)
 {
 	m_pIgnored = node;
+	m_pParts->body.setUserIndex(IGNORES_SOMEBODY);
+}
+
+void Body::MakeShot()
+{
+	m_bShot = true;
 	m_pParts->body.setUserIndex(IGNORES_SOMEBODY);
 }
 

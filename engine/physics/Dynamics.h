@@ -78,6 +78,8 @@ public:
 	BoneNode *GetNode() const { return m_pNode.Get(); }
 	void Ignore(const Handle<BoneNode> &node); // and all its bodies
 	bool Ignores(const BoneNode *node) const { return node && node == m_pIgnored.Get(); }
+	void MakeShot(); // it meets the terrain only in its sweep, and there only what a bullet would
+	bool IsShot() const { return m_bShot; }
 	void SetEnabled(bool enabled); // a disabled body is out of the world
 	bool IsEnabled() const { return m_bEnabled; }
 
@@ -128,7 +130,7 @@ private:
 	std::unique_ptr<Parts> m_pParts;
 	Kind m_nKind;
 	Handle<BoneNode> m_pNode, m_pIgnored;
-	bool m_bEnabled = false;
+	bool m_bEnabled = false, m_bShot = false;
 	float m_fMass = 0, m_fInnerRadius = 0, m_fOuterRadius = 0;
 	KRVECTOR3 m_vInertia;
 	KRVECTOR3 m_vVelocityBefore, m_vSpinBefore;

@@ -78,6 +78,7 @@ public:
 	void SetRadius(int32_t slot, float radius);
 	void SetDamping(int32_t slot, float damping);
 	void SetRayCaster(int32_t slot, bool on);
+	void SetBodyAsShot(int32_t slot); // a rocket: it passes the unseen walls that keep people and grenades in a level
 	void AddBoundingVolume(int32_t slot, KRVECTOR3 center, float radius);
 	void UpdateInertiaTensorsFromNode(int32_t slot);
 	RigidBodyState *GetRigidBody(int32_t slot); // null for none

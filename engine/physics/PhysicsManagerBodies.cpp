@@ -45,11 +45,11 @@ void PlaceNode(RigidObject &object)
 }
 
 // Bodies collide with every scene, so that none falls for being in the wrong one.
-bool SweepAllTerrain(KRVECTOR3 start, KRVECTOR3 move)
+bool SweepAllTerrain(KRVECTOR3 start, KRVECTOR3 move, uint32_t mask = SWEEP_COLLIDEABLE)
 {
 	NearestContact nearest;
 	for (const auto &scene : gEnvironment->GetLevel().GetScenes())
-		nearest.Offer(scene->SphereIntersectsTerrain(start, move, 0, SWEEP_COLLIDEABLE));
+		nearest.Offer(scene->SphereIntersectsTerrain(start, move, 0, mask));
 	return nearest.Publish();
 }
 
@@ -190,6 +190,12 @@ void PhysicsManager::SetDamping(int32_t slot, float damping)
 		object->pBody->SetDamping(damping, std::max(damping, LEAST_SPIN_DAMPING));
 }
 
+void PhysicsManager::SetBodyAsShot(int32_t slot)
+{
+	if (RigidObject *object = m_pLevel->bodies.Find(slot))
+		object->pBody->MakeShot();
+}
+
 void PhysicsManager::SetRayCaster(int32_t slot, bool on)
 {
 	if (RigidObject *object = m_pLevel->bodies.Find(slot))
@@ -272,7 +278,7 @@ void PhysicsManager::Level::Simulate(int32_t ticks)
 bool PhysicsManager::Level::SweepBody(const Body &body, KRVECTOR3 start, KRVECTOR3 move) const
 {
 	NearestContact nearest;
-	nearest.Offer(SweepAllTerrain(start, move));
+	nearest.Offer(SweepAllTerrain(start, move, body.IsShot() ? SWEEP_SHOOTABLE : SWEEP_COLLIDEABLE));
 	nearest.Offer(SweepStaticObjects(start, move, 0, SWEEP_COLLIDEABLE));
 	if (body.GetKind() == Body::LOOSE && Length(move) > std::max(FAST_STEP, body.GetInnerRadius()))
 	{

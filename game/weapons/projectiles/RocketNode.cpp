@@ -1,6 +1,7 @@
 #include "game/weapons/projectiles/RocketNode.h"
 
 #include "engine/foundation/KRMath.h"
+#include "engine/physics/PhysicsManager.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/nodes/SoundNode.h"
 #include "engine/scene/nodes/TriggerNode.h"
@@ -63,6 +64,7 @@ Node *RocketNode::Duplicate(const char *name, const KRVECTOR3 *offset, Node *tar
 void RocketNode::Startup(KRVECTOR3 velocity, KRVECTOR3 spin, int32_t ignoreSlot, KRAbsoluteTime now)
 {
 	FragGrenadeAmmoNode::Startup(velocity, spin, ignoreSlot, now);
+	gPhysicsManager->SetBodyAsShot(GetPhysicsSlot());
 	m_bBurnDone = false;
 	m_fThrust = FIRST_THRUST;
 	m_fThrustMultiplier = 1;

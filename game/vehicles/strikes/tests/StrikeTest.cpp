@@ -1,4 +1,6 @@
 #include "engine/app/BaseApp.h"
+#include "engine/collision/Collision.h"
+#include "engine/collision/OBBTree.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/flow/campaign/tests/Campaigner.h"
@@ -240,8 +242,11 @@ TEST_F(Strike, ABrokenScriptCostsOneLineAndStillEnds)
 	}
 }
 
-TEST_F(Strike, MissilesFlyOnWhenTheirAircraftHasLeft)
+TEST_F(Strike, MissilesFlyOnWhenTheirAircraftHasLeftAndPassTheLevelsUnseenWall)
 {
+	const float x = MARK.x + 700;
+	const CollisionTriangle wall[] = {{{x, -2000, 0}, {x, 2000, 0}, {x, 0, 2000}, -1, SWEEP_COLLIDEABLE}};
+	GetScene().AddTerrain(std::make_unique<OBBTree>(wall));
 	const SkinnedCharacterNode &enemy = AddEnemy("enemy", Flat(MARK));
 	Launch("assettype harrier\nstartdist 2000\n[attackrun]\nordinance hellfire 6\nstage inbound\nfire\nendstage\n");
 	ASSERT_TRUE(RunUntil([] { return FindAircraft().empty(); }, 0.2f));
