@@ -27,6 +27,7 @@ bool ClearTheYard(ScriptedPlayer &he)
 {
 	MUST(WearGoggles(he, true) && he.Advance({19.6f, 27.4f, 0}) && he.Rest());
 	MUST(he.LookAt({19.6f, 23, 0}));
+	he.Pause(0.2f); // until the reticle has let go of the last enemy
 	he.Order(RadialMenu::UP);
 	MUST(he.Find("msniper2"));
 	MUST(he.Advance({28, 15.4f, 0}) && he.Rest() && he.Advance({35, 13, 0}));
@@ -62,7 +63,8 @@ bool LeaveByTheBackGate(ScriptedPlayer &he)
 			he.Pause(4);
 	MUST(!isInCellar());
 	MUST(he.Advance({65.2f, 21.4f, 0.1f}) && he.Open("millbackdoor", {65.2f, 20.15f, 1.3f}));
-	MUST(he.CallCorpsmanForCasualty() && he.Advance({70, 14, 0}) && he.Advance({74.6f, 13, 0}, HasPassed(4)));
+	MUST(he.Advance({70, 14, 0}) && he.Advance({74.6f, 13, 0}, HasPassed(4)));
+	he.HoldOut(HasPassed(4), 60); // the gate calls the corpsman, if anybody is down
 	return true;
 }
 } // namespace

@@ -1,0 +1,52 @@
+#include "tests/playthrough/Route.h"
+
+#include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
+#include "tests/playthrough/Logbook.h"
+
+namespace
+{
+struct MillByNight : GameTest, Logbook, ScriptedPlayer
+{
+};
+
+bool IsCarManned()
+{
+	return FindHandler<GroundVehicleNode>("car")->IsManned();
+}
+} // namespace
+
+TEST_F(MillByNight, ACrewThatNobodyStopsMansTheCarAndCanStillBeBeatenSlowly)
+{
+	ASSERT_TRUE(Enter("mill"));
+	ASSERT_TRUE(Follow(*this, MILL_ROUTE, 2));
+	Tap(Control::FollowOrHold); // the squad stays in the shed
+	ASSERT_TRUE(Advance({31.6f, 15.3f, 0}));
+	ASSERT_TRUE(Advance({28.4f, 10, 0})); // behind the wall again
+	EXPECT_FALSE(IsCarManned()) << "he has had his chance";
+	ASSERT_TRUE(HoldOut(IsCarManned, 40));
+
+	Tap(Control::FollowOrHold);
+	EXPECT_TRUE(Follow(*this, MILL_ROUTE, 3));
+	EXPECT_FALSE(IsCarManned());
+	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
+}
+
+TEST_F(MillByNight, AMateLeftInTheCellarIsFetchedAndTheMapEndsSlowly)
+{
+	ASSERT_TRUE(Enter("mill"));
+	ASSERT_TRUE(Follow(*this, MILL_ROUTE, 4));
+	SkinnedCharacterNode *mate = nullptr;
+	const auto hasCompany = [&]
+	{
+		for (SkinnedCharacterNode *member : app.GetLocalTeam().GetMembers())
+			if (!member->IsPlayer() && member->GetScene() == Self().GetScene() && Feet(*member).y < 27)
+				mate = member;
+		return mate != nullptr;
+	};
+	ASSERT_TRUE(Until(hasCompany, 60));
+	mate->SetHealthLevel(0);
+	Pause(3);
+	ASSERT_TRUE(app.GetLocalTeam().HasCasualty());
+	EXPECT_TRUE(Follow(*this, MILL_ROUTE));
+}
