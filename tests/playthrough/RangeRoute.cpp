@@ -1,5 +1,6 @@
 #include "tests/playthrough/Route.h"
 
+#include "engine/mesh/MeshNode.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/level/Environment.h"
 #include "game/ai/HalvecsAI.h"
@@ -154,10 +155,23 @@ bool AttackTheNest(ScriptedPlayer &he)
 	return true;
 }
 
+bool FireTheCarsGun(ScriptedPlayer &he)
+{
+	MUST(he.Until(IsTold("range_gun"), 1) && he.TakeGun("car") && he.Until(IsTold("range_barrels"), 2));
+	for (const char *name : {"barrel1", "barrel2", "barrel3"})
+	{
+		const MeshNode &barrel = *FindHandler<MeshNode>(name);
+		MUST(he.LookAt(he.Middle(barrel)) && he.HoldUntil(
+		                                         Control::Fire, [&] { return barrel.IsDestroyed(); }, 4));
+	}
+	MUST(he.LeaveGun());
+	return true;
+}
+
 bool GiveOrders(ScriptedPlayer &he)
 {
 	MUST(he.Until(IsTold("range_cp3_d"), 1) && he.Take(SLOT_PRIMARY));
-	if (!LeaveAndFetchTheSquad(he) || !AttackTheNest(he))
+	if (!LeaveAndFetchTheSquad(he) || !AttackTheNest(he) || !FireTheCarsGun(he))
 		return false;
 	MUST(he.Until(IsTold("range_huts"), 1) && Gather(he));
 	MUST(he.Advance({57, 10.5f, 0}, HasPassed(3)));

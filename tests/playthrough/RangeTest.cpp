@@ -1,5 +1,6 @@
 #include "tests/playthrough/Route.h"
 
+#include "engine/mesh/MeshNode.h"
 #include "game/flow/campaign/GameData.h"
 #include "tests/playthrough/Logbook.h"
 
@@ -15,7 +16,7 @@ struct Range : GameTest, Logbook, ScriptedPlayer
 TEST_F(Range, EachLessonIsLostHalfWayAndBegunAgainSlowly)
 {
 	std::deque<const char *> hints = {"range_overhead", "range_grenade", "range_follow",
-	                                  "range_smoke",    "range_secure",  "range_ankle"};
+	                                  "range_barrels",  "range_secure",  "range_ankle"};
 	m_AfterFrame.push_back(
 	    [&]
 	    {
@@ -28,6 +29,20 @@ TEST_F(Range, EachLessonIsLostHalfWayAndBegunAgainSlowly)
 	EXPECT_TRUE(Follow(*this, RANGE_ROUTE));
 	EXPECT_TRUE(hints.empty());
 	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
+}
+
+TEST_F(Range, CratesThatAreShotBeforeTheirLessonCountSlowly)
+{
+	ASSERT_TRUE(Enter("range"));
+	for (const char *name : {"crate1", "crate2", "crate3"})
+	{
+		const MeshNode &crate = *FindHandler<MeshNode>(name);
+		ASSERT_TRUE(Advance(Flat(Middle(crate)) - KRVECTOR3{0, 4, 0}));
+		for (int shots = 0; shots < 12 && !crate.IsDestroyed() && LookAt(Middle(crate)); ++shots)
+			Tap(Control::Fire, 0.4f);
+	}
+	ASSERT_TRUE(Advance({12, 5, 0}) && Follow(*this, RANGE_ROUTE, 2));
+	EXPECT_TRUE(Until(IsTold("range_cp3_d"), 2));
 }
 
 TEST_F(Range, WhoEntersTheHutsAloneAndShootsYurkoMayTryAgainSlowly)
