@@ -1,6 +1,7 @@
 #include "tests/playthrough/Route.h"
 
 #include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
 
 namespace
 {
@@ -31,10 +32,18 @@ bool SilenceTheBattery(ScriptedPlayer &he)
 	return true;
 }
 
+// He shows himself to the carrier only for as long as the call takes, and alone.
 bool TakeTheTollGate(ScriptedPlayer &he)
 {
-	MUST(he.Advance({57, 17, 0}) && he.Rest() && he.Advance({67.4f, 22, 0}) && he.Rest());
-	MUST(he.Comb({{78, 10, 0}, {90, 13, 0}, {97, 9, 0}, {97, 19, 0}}, HasPassed(2)));
+	const auto isWrecked = [] { return FindHandler<GroundVehicleNode>("carrier")->GetHealth() <= 0; };
+	MUST(he.Advance({56.6f, 16, 0}) && he.Rest());
+	he.Tap(Control::FollowOrHold);
+	MUST(he.WalkTo(58, 19) && he.WalkTo(63, 21) && CallStrike(he, {88, 13.4f, 1.3f}));
+	MUST(he.WalkTo(58, 18.4f) && he.WalkTo(57, 15) && he.LookAt({90, 20, 10}));
+	MUST(he.HoldOut(isWrecked, 45));
+	he.Tap(Control::FollowOrHold);
+	MUST(he.Rest() && he.Advance({67.4f, 22, 0}) && he.Rest());
+	MUST(he.Comb({{78, 10, 0}, {97, 10, 0}, {97, 19, 0}, {99, 1.4f, 0}}, HasPassed(2)));
 	return true;
 }
 
@@ -65,7 +74,7 @@ bool TakeTheLastTwoAlive(ScriptedPlayer &he)
 bool FindTheTrombone(ScriptedPlayer &he)
 {
 	MUST(he.CallCorpsmanForCasualty() && he.Advance({161.5f, 20, 0}) && he.LookAt({139, 13, 3}));
-	he.Pause(14);
+	he.Pause(17);
 	MUST(he.Advance({164.6f, 6, 0}) && he.Advance({171, 6, 0.1f}) && he.Use({172.4f, 6, 1.2f}));
 	MUST(he.Self().GetCameraType() == CAMERA_THIRD_PERSON);
 	return true;
