@@ -73,7 +73,7 @@ bool TakeTheLastTwoAlive(ScriptedPlayer &he)
 
 bool FindTheTrombone(ScriptedPlayer &he)
 {
-	MUST(he.CallCorpsmanForCasualty() && he.Advance({161.5f, 20, 0}) && he.LookAt({139, 13, 3}));
+	MUST(he.CallCorpsmanForCasualty() && he.Advance({163, 16, 0}) && he.LookAt({139, 13, 3}));
 	he.Pause(17);
 	MUST(he.Advance({164.6f, 6, 0}) && he.Advance({171, 6, 0.1f}) && he.Use({172.4f, 6, 1.2f}));
 	MUST(he.Self().GetCameraType() == CAMERA_THIRD_PERSON);

@@ -1,0 +1,46 @@
+#include "tests/playthrough/Route.h"
+
+#include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
+#include "tests/playthrough/Logbook.h"
+#include "tests/playthrough/Onlooker.h"
+
+namespace
+{
+struct Pass : GameTest, Logbook, ScriptedPlayer
+{
+};
+
+bool RunBetweenTheSalvos(ScriptedPlayer &he)
+{
+	he.Pause(10);
+	he.Hold(Control::Sprint, true);
+	MUST(he.Advance({54, 9, 0}, HasPassed(1)));
+	return true;
+}
+
+bool RushTheCarrier(ScriptedPlayer &he)
+{
+	MUST(he.Advance({56.6f, 16, 0}) && he.Rest() && he.Advance({67.4f, 22, 0}) && he.Rest());
+	MUST(he.Comb({{78, 10, 0}, {97, 10, 0}, {97, 19, 0}, {99, 1.4f, 0}}, HasPassed(2)));
+	return true;
+}
+
+bool StormTheBunker(ScriptedPlayer &he)
+{
+	MUST(he.Rest() && he.Advance({105.4f, 8.4f, 0}) && he.Rest());
+	MUST(he.Comb({{122, 8, 0}, {132, 13, 0}, {136, 22.5f, 0}, {131, 22.5f, 0.1f}}, HasPassed(3)));
+	return true;
+}
+} // namespace
+
+// So must he whose strikes have missed.
+TEST_F(Pass, IsClimbedWithoutAStrikeSlowly)
+{
+	FilmIfAsked(*this);
+	ASSERT_TRUE(Enter("pass", GetSetting("ROUTE_SEED", 1), GetSetting("ROUTE_DIFFICULTY", 0)));
+	const uint32_t strikes = gGameData->GetSupport().airStrikesLeft;
+	EXPECT_TRUE(Follow(*this, {"pass", {RunBetweenTheSalvos, RushTheCarrier, StormTheBunker}}, 4));
+	EXPECT_EQ(gGameData->GetSupport().airStrikesLeft, strikes);
+	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
+}
