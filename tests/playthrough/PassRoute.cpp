@@ -26,7 +26,7 @@ bool SilenceTheBattery(ScriptedPlayer &he)
 {
 	he.Pause(12); // he watches a salvo
 	MUST(CallStrike(he, {44, 16.6f, 6}));
-	MUST(he.Until([] { return gGameData->GetGameVariable(BATTERY_HIT) > 0; }, 40));
+	MUST(he.HoldOut([] { return gGameData->GetGameVariable(BATTERY_HIT) > 0; }, 40));
 	he.Pause(5); // for what is still in the air
 	MUST(he.Advance({54, 9, 0}, HasPassed(1)));
 	return true;
@@ -35,7 +35,7 @@ bool SilenceTheBattery(ScriptedPlayer &he)
 // He shows himself to the carrier only for as long as the call takes, and alone.
 bool TakeTheTollGate(ScriptedPlayer &he)
 {
-	const auto isWrecked = [] { return FindHandler<GroundVehicleNode>("carrier")->GetHealth() <= 0; };
+	const auto isWrecked = [] { return FindHandler<GroundVehicleNode>("carrier")->IsDestroyed(); };
 	MUST(he.Advance({56.6f, 16, 0}) && he.Rest());
 	he.Tap(Control::FollowOrHold);
 	MUST(he.WalkTo(58, 19) && he.WalkTo(63, 21) && CallStrike(he, {88, 13.4f, 1.3f}));
@@ -81,5 +81,5 @@ bool FindTheTrombone(ScriptedPlayer &he)
 }
 } // namespace
 
-const Route PASS_ROUTE = {
-    "pass", {SilenceTheBattery, TakeTheTollGate, SilenceTheBunker, TakeTheLastTwoAlive, FindTheTrombone}};
+const Route PASS_ROUTE = {"pass",
+                          {SilenceTheBattery, TakeTheTollGate, SilenceTheBunker, TakeTheLastTwoAlive, FindTheTrombone}};

@@ -1,7 +1,6 @@
 #include "tests/playthrough/Route.h"
 
 #include "game/flow/campaign/GameData.h"
-#include "game/vehicles/GroundVehicleNode.h"
 #include "tests/playthrough/Logbook.h"
 #include "tests/playthrough/Onlooker.h"
 
@@ -43,4 +42,42 @@ TEST_F(Pass, IsClimbedWithoutAStrikeSlowly)
 	EXPECT_TRUE(Follow(*this, {"pass", {RunBetweenTheSalvos, RushTheCarrier, StormTheBunker}}, 4));
 	EXPECT_EQ(gGameData->GetSupport().airStrikesLeft, strikes);
 	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
+}
+
+TEST_F(Pass, IsBegunAgainInTheMiddleOfEachStrikeAndOfTheConvoySlowly)
+{
+	constexpr int UNTIL_THE_HITS = 13 * 60; // frames
+	ASSERT_TRUE(Enter("pass", GetSetting("ROUTE_SEED", 1)));
+	std::set<uint32_t> lost;
+	int frames = 0;
+	m_AfterFrame.push_back(
+	    [&]
+	    {
+		    if (!IsPlaying())
+			    return;
+		    const uint32_t checkpoint = gGameData->GetCheckpoint();
+		    const bool underWay = frames > 0 || gGameData->GetSupport().airStrikeInProgress || checkpoint == 5;
+		    if (!underWay || lost.contains(checkpoint) || ++frames < UNTIL_THE_HITS)
+			    return;
+		    frames = 0;
+		    lost.insert(checkpoint);
+		    gGameData->FailMap(FAIL_LEFT_AREA, 0);
+	    });
+	EXPECT_TRUE(Follow(*this, PASS_ROUTE));
+	m_AfterFrame.pop_back();
+	EXPECT_EQ(lost, (std::set<uint32_t>{1, 2, 3, 5}));
+	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
+}
+
+TEST_F(Pass, IsShelledAgainAfterARestartSlowly)
+{
+	ASSERT_TRUE(Enter("pass"));
+	for (int tries = 0; tries < 2; ++tries)
+	{
+		Tap(Control::FollowOrHold);
+		WalkTo(30, 5);
+		ASSERT_TRUE(Until([] { return Self().GetHealth() < FULL_HEALTH; }, 20)) << tries;
+		gGameData->FailMap(FAIL_LEFT_AREA, 0);
+		ASSERT_TRUE(Restart());
+	}
 }

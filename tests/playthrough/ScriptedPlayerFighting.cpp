@@ -216,6 +216,8 @@ bool ScriptedPlayer::CallCorpsmanForCasualty()
 			Order(RadialMenu::UP);
 		if (casualty && IsPlaying()) // the corpsman does not leave while he is watched
 			LookAt(Feet() + Normalized(Flat(Feet() - Feet(*casualty.Get()))) * 0.5f);
+		if (calls > 0) // nor with somebody standing over him
+			HoldFor(Control::Forward, 1);
 		HoldOut([] { return !FindCasualty(); }, 40);
 	}
 	return !FindCasualty();
