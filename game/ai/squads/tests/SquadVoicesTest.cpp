@@ -4,7 +4,7 @@
 #include <sstream>
 
 // A line that a voice lacks is passed over in silence, so nothing else would tell.
-TEST_F(GameTest, EveryVoiceOfThePlayersSideHasTheLinesThatItIsAskedFor)
+TEST_F(GameTest, EveryVoiceHasTheLinesThatItIsAskedFor)
 {
 	static constexpr struct
 	{
@@ -23,9 +23,12 @@ TEST_F(GameTest, EveryVoiceOfThePlayersSideHasTheLinesThatItIsAskedFor)
 	     "suppressing suppresscomplete mgnestengage technicalengage brdmengage bmpengage takedown_room engaging_random "
 	     "surprise_enemy2 tarvosecured orlissecured besksecured drennsecured yurkosecured warning_grenade "
 	     "warning_grenadeused warning_grenadecover warning_ammo warning_BMP warning_BRDM takingfire fire12 fire3 fire6 "
-	     "fire9 rout_random signal_whistle injury_holt"},
+	     "fire9 rout_random injury_holt"},
 	    {"corpsman_w1", "call_posrep arrive_gothim"},
 	    {"sniper_h1", "position gotcha"},
+	    {"opfor_v1 opfor_v2 opfor_v3 target_v1",
+	     "signal_whistle intense_that_random intense_engaging intense_pinned intense_hit intense_down intense_shot "
+	     "intense_sniper intense_strike intense_incoming intense_alarm_random"},
 	};
 	const Game game;
 	for (const auto &speakers : SPEAKERS)
