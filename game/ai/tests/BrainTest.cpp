@@ -188,6 +188,39 @@ TEST(Brain, AScriptForcesATacticOnceOrLocksIt)
 	EXPECT_EQ(run("man.settactic(\"????\")"), NO_TACTIC);
 }
 
+TEST(Brain, AScriptTellsHimWhereToLookAndAtWhomToAim)
+{
+	BattleScene scene;
+	scene.AddPlayer({-900, 0, 0});
+	SkinnedCharacterNode &man = scene.AddFighter("man", {}, 0, TACTIC_NONE);
+	const SkinnedCharacterNode &mate = scene.AddEnemy("mate", {0, 300, 0});
+	scene.Add<Node>("stone").SetPos({0, -300, 40});
+	HalvecsAI &brain = *man.GetAI();
+	const auto looksAtMate = [&] { return GetGroundDistance(mate, brain.GetLook().m_vLook.value_or(KRVECTOR3())) < 1; };
+
+	scene.Command("man.faceteammember(" + std::to_string(mate.GetTeamMember()) + ", 2)");
+	scene.Run(1);
+	EXPECT_TRUE(looksAtMate());
+	scene.Run(1.5f);
+	EXPECT_FALSE(looksAtMate());
+
+	scene.Command("aim.maxr(0); man.lookat(stone, \"lowerbody\")");
+	scene.Run(2);
+	EXPECT_LT(man.GetFacingVector().y, -0.99f);
+	scene.Command("man.lookat(\"nothing\")");
+	EXPECT_FALSE(brain.GetLook().m_vLook);
+
+	scene.Command("man.setaimtarget(mate)");
+	EXPECT_EQ(brain.GetAimTarget(), nullptr) << "not at one of his own";
+	scene.Command("man.setaimtarget(player, 0, 0.5)");
+	ASSERT_NE(brain.GetAimTarget(), nullptr);
+	EXPECT_EQ(brain.GetAimTarget()->m_fSurity, 0.5f);
+
+	Calm(man);
+	scene.Command("man.psycheaff(\"lout\")");
+	ExpectAffected(man, "lout");
+}
+
 TEST(Brain, AnOrderReplacesTheLastButNotStanceOrLeaveToFire)
 {
 	BattleScene scene;

@@ -219,6 +219,39 @@ TEST(Gunnery, TurnsAndFiresBurstsWithPausesThenReloads)
 	EXPECT_GE(shots / bursts, 3);
 }
 
+TEST(Gunnery, DrawsHisPistolWhenTheLastMagazineIsEmpty)
+{
+	Duel scene;
+	WeaponNode &pistol = scene.MakeWeapon(scene.guard, "pistol_m1911");
+	scene.guard.SetSecondaryWeapon(&pistol);
+	WeaponNode &rifle = *scene.guard.GetEquippedWeapon();
+	scene.guard.GetAmmunition().Set(rifle.GetAmmoType(), 0);
+	rifle.SetRoundsInClip(0, 1);
+
+	EXPECT_GT(scene.CountShots(8), 1);
+	EXPECT_EQ(scene.guard.GetEquippedWeapon(), &pistol);
+}
+
+TEST(Gunnery, StrikesOneWhoIsAtArmsLength)
+{
+	Duel scene({40, 0, 0});
+	scene.player.BeAGod(false);
+	EXPECT_EQ(scene.CountShots(2), 0);
+	EXPECT_LT(scene.player.GetHealth(), FULL_HEALTH);
+}
+
+TEST(Gunnery, FiresNoRocketIntoAWallThatIsNearHim)
+{
+	for (const auto &[wall, fires] : {std::pair{-200.0f, true}, {200, false}, {1400, true}})
+	{
+		Duel scene({1500, 0, 0});
+		ASSERT_TRUE(scene.Sees(scene.player));
+		scene.brain.ChooseAimTarget();
+		scene.AddWall({wall, -200, 0}, {wall + 10, 200, 200});
+		EXPECT_EQ(scene.brain.CanFireRPG(), fires) << wall;
+	}
+}
+
 TEST(Gunnery, HoldsHisFire)
 {
 	const std::pair<const char *, void (*)(Duel &)> cases[] = {
