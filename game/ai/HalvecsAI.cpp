@@ -15,6 +15,8 @@ namespace
 constexpr float DEFAULT_MORALE = 0.2f, DEFAULT_DISCIPLINE = 0.5f;
 
 // Shot stress
+constexpr float DISCIPLINE_SHARE = 0.75f; // of his threshold; the rest is morale
+constexpr float LOWEST_THRESHOLD = 0.01f, HIGHEST_THRESHOLD = 0.99f;
 constexpr float SHAKEN_OUT_OF_COVER = 0.9f;
 constexpr float PINNED_FACTOR = 1.5f; // of his threshold
 constexpr float ALWAYS_PINNED = 0.98f;
@@ -83,9 +85,9 @@ bool HalvecsAI::Refresh(KRAbsoluteTime now)
 	if (AimTargetIsTargetingMe())
 		FeelAimedAt(seconds);
 	CheckForBeingPinned(now);
-	m_Nerves.m_fStressThreshold = std::clamp(0.25f * GetMorale() + 0.75f * GetDiscipline(), 0.01f, 0.99f);
+	m_Nerves.m_fStressThreshold = std::clamp((1 - DISCIPLINE_SHARE) * GetMorale() + DISCIPLINE_SHARE * GetDiscipline(),
+	                                         LOWEST_THRESHOLD, HIGHEST_THRESHOLD);
 
-	m_Gaze.m_bLookingAtTarget = false;
 	DecideTactic(now);
 	RunTactic(now);
 	DoChores(now);

@@ -120,7 +120,6 @@ public:
 	void LookAtAimTarget(LookPriority priority = LOOK_WITH_TORSO);
 	void ReloadCurrentWeaponIfNeeded(KRAbsoluteTime now, bool early); // early: at half a magazine
 	void ReleaseTrigger();                                            // if he holds it
-	Gunnery &GetGunnery() { return m_Gunnery; }
 
 	// ---- Walking (HalvecsAIMovement.cpp; the plans in HalvecsAIPath.cpp)
 	// The destination that he has settled on, or the given one when he refuses: as within 300 ms of the last. The
@@ -147,14 +146,12 @@ public:
 	Walk &GetWalk() { return m_Walk; }
 	const Walk &GetWalk() const { return m_Walk; }
 	int32_t GetSpaceID() const { return m_Walk.m_lSpaceID; }
-	const PathStatistics &GetPathStatistics() const { return m_PathStatistics; }
 
 	// ---- Looking and turning (HalvecsAIFacing.cpp). A step of 0 seconds has no limit.
 	void SetLookAt(std::optional<KRVECTOR3> point, LookPriority priority = LOOK_WITH_TORSO); // none: where he walks
 	void SetLookInDirection(KRVECTOR3 direction, LookPriority priority = LOOK_WITH_TORSO);
 	void MasterControlLookAt(KRVECTOR3 point, LookPriority priority);
 	bool DoTeamMemberFace(KRAbsoluteTime now); // true while he looks at the mate
-	bool IsLookingAtTarget() const { return m_Gaze.m_bLookingAtTarget; }
 	const LookRequest &GetLook() const { return m_Gaze.m_Request; }
 	MoveCode SetOrientation(const LookRequest &look, std::optional<KRVECTOR3> moveTo, float seconds);
 	void DoYaw(float angle, float seconds);
@@ -198,7 +195,6 @@ public:
 	float GetStressThreshold() const { return m_Nerves.m_fStressThreshold; }
 	bool IsInCover() const { return m_Nerves.m_bInCover; }
 	void SetInCover(bool inCover) { m_Nerves.m_bInCover = inCover; }
-	KRAbsoluteTime GetLastSettled() const { return m_Nerves.m_tLastSettled; }
 	void SetLastSettled(KRAbsoluteTime time) { m_Nerves.m_tLastSettled = time; }
 	void HandleAffecter(const char *name, float scale = 1);
 	bool CanBeMotivated() const;

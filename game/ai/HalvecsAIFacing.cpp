@@ -20,7 +20,9 @@ constexpr float UNDERFOOT = 20, PASSING_OVER = 60;
 constexpr float GAIT_SLACK = 8; // degrees
 
 constexpr float TORSO_REACH = 45;
+constexpr float HEAD_REACH = 80, AIMING_REACH_LEFT = 40, AIMING_REACH_RIGHT = 115;
 constexpr float HEAD_PITCH_REACH = 35;
+constexpr float OVER_THE_SHOULDER = 150; // from his way: beyond it he walks backwards
 constexpr float NEGLIGIBLE = 0.001f;
 
 // Less than about half a degree is not worth a turn.
@@ -49,7 +51,6 @@ void HalvecsAI::RequestLook(LookRequest look)
 	if (look.m_vLook && Vec3NAN(&*look.m_vLook))
 		look.m_vLook.reset();
 	m_Gaze.m_Request = look;
-	m_Gaze.m_bLookingAtTarget = false;
 }
 
 void HalvecsAI::SetLookAt(std::optional<KRVECTOR3> point, LookPriority priority)
@@ -119,7 +120,7 @@ void HalvecsAI::SetUpperBodyRotation(float target, float seconds)
 float HalvecsAI::TurnHeadYaw(float angle, float side) const
 {
 	const bool isFree = !m_pCharacter->GetEquippedWeapon() || m_pCharacter->GetAnimState().IsSprinting();
-	const float reach = isFree ? 80 : side < 0 ? 40 : 115;
+	const float reach = isFree ? HEAD_REACH : side < 0 ? AIMING_REACH_LEFT : AIMING_REACH_RIGHT;
 	return std::min(angle * reach / (TORSO_REACH + reach), reach);
 }
 
@@ -197,7 +198,7 @@ MoveCode HalvecsAI::WalkWhileLooking(KRVECTOR3 point, KRVECTOR3 moveTo, LookPrio
 	const float aside = GetNeededTurn(point - m_pCharacter->GetPos(), way), side = GetSide(aside);
 	float angle = std::abs(aside);
 	if (priority == LOOK_WITH_HEAD)
-		angle -= TurnHeadYaw(angle < 150 ? angle : 180 - angle, -side);
+		angle -= TurnHeadYaw(angle < OVER_THE_SHOULDER ? angle : 180 - angle, -side);
 
 	// The angle of his way from his front
 	float gait = m_Walk.m_lMoveDir == MOVE_FORWARD ? 0 : m_Walk.m_lMoveDir == MOVE_BACK ? 180 : 90;

@@ -17,14 +17,30 @@
 
 namespace
 {
-constexpr float WORTH_AIMING_AT = 0.05f; // surity
-constexpr float STUBBORNNESS = 1.5f;     // so much more must another weigh than the one whom he aims at
-constexpr float USUAL_DISTANCE = 200;    // at which a target has its plain weight
+// Surities
+constexpr float WORTH_AIMING_AT = 0.05f;
+constexpr float ENGAGED = 0.5f, WORTH_CALLING_OUT = 0.85f;
+constexpr float WORTH_A_ROCKET = 0.7f, JUST_GONE = 0.78f, WORTH_A_BLOW = 0.97f, IN_SIGHT = 0.975f;
+
+// A target's weight is the danger that he is, times these factors.
+constexpr float DANGER_UNARMED = 0.3f, DANGER_IN_VEHICLE = 10, DANGER_IN_VEHICLE_FOR_ROCKET = 20;
+constexpr float WHEN_SPARED = 0.001f, WHEN_FLEEING = 0.01f, WHEN_AIMING_ELSEWHERE = 0.75f, WHEN_OUT_OF_VIEW = 0.2f;
+constexpr float WHEN_TRACKED = 5, WHEN_KNOWN = 2, WHEN_FORGOTTEN = 0.01f;
+constexpr float USUAL_DISTANCE = 200; // at which the distance changes nothing
+constexpr float WEIGHT_WITHOUT_DISTANCE = 0.001f;
+constexpr float STUBBORNNESS = 1.5f; // so much more must another weigh than the one whom he aims at
+
+constexpr float FIRST_SHOT_DELAY = 0.25f, FIRST_SHOT_DELAY_BY_DISCIPLINE = 0.5f;
+constexpr float MATE_CALLS_OUT = 0.5f, ENEMY_CALLS_OUT = 0.15f;       // chances
+constexpr float SPARES_THE_BEATEN = 0.3f, SPARES_THE_COWERING = 0.4f; // from this discipline on
+constexpr float BLOCKED_AT_MUZZLE = 20, DISTANT_COVER = 400;          // lengths of his line of sight
 
 constexpr float AIM_TOLERANCE = 40;     // at the target
 constexpr float DRIVER_TOLERANCE = 120; // anywhere on his vehicle will do
 constexpr float ROCKET_RADIUS = 5;
 constexpr float ROCKET_SAFE_DISTANCE = 400;
+constexpr float ROCKET_OVERSHOOT = 1.5f; // its flight is tried so much farther than to the target
+constexpr float ROCKET_MARGIN = 0.3f;    // of that flight
 
 constexpr AITuning::Duration MELEE_PAUSE = {1.8f, 1};
 constexpr AITuning::Duration RELOAD_DELAY = {0.75f, 0.75f}; // until he notices
@@ -45,26 +61,27 @@ float GetDanger(const SkinnedCharacterNode &enemy, const SkinnedCharacterNode &m
 	if (const WeaponNode *weapon = enemy.GetEquippedWeapon())
 		return weapon->GetDamageRate();
 	if (enemy.IsInVehicle())
-		return Holds(me, WEAPON_RPG) ? 20 : 10;
-	return 0.3f;
+		return Holds(me, WEAPON_RPG) ? DANGER_IN_VEHICLE_FOR_ROCKET : DANGER_IN_VEHICLE;
+	return DANGER_UNARMED;
 }
 
 // Those who have given up or run, and those who are wanted alive, come last.
 float GetMercy(const SkinnedCharacterNode &enemy, uint32_t tactic)
 {
-	float share = enemy.GetIdentity().m_nHVT != -1 ? 0.001f : 1;
+	float share = enemy.GetIdentity().m_nHVT != -1 ? WHEN_SPARED : 1;
 	if (tactic == TACTIC_SURRENDER)
-		share *= static_cast<const TacticSurrender *>(enemy.GetAI()->GetTactic())->IsRestrained() ? 0 : 0.001f;
+		share *= static_cast<const TacticSurrender *>(enemy.GetAI()->GetTactic())->IsRestrained() ? 0 : WHEN_SPARED;
 	else if (tactic == TACTIC_FLEE)
-		share *= 0.01f;
+		share *= WHEN_FLEEING;
 	return share;
 }
 
 // He fires at one whom he sees, and for a moment at the distant cover behind which one has gone.
 bool IsWorthAShot(const AITarget &target, bool inMeleeRange)
 {
-	return (target.m_fSurity >= 0.975f && target.m_fSightLength > 20) ||
-	       (target.m_fSurity > 0.78f && target.m_fSightLength > 400) || (target.m_fSurity > 0.97f && inMeleeRange);
+	return (target.m_fSurity >= IN_SIGHT && target.m_fSightLength > BLOCKED_AT_MUZZLE) ||
+	       (target.m_fSurity > JUST_GONE && target.m_fSightLength > DISTANT_COVER) ||
+	       (target.m_fSurity > WORTH_A_BLOW && inMeleeRange);
 }
 
 KRAbsoluteTime After(KRAbsoluteTime time, const AITuning::Duration &duration)
@@ -92,11 +109,13 @@ float HalvecsAI::WeighTarget(const AITarget &target, bool inView) const
 	const SkinnedCharacterNode &enemy = *target.GetNode();
 	float weight = GetDanger(enemy, *m_pCharacter) * GetMercy(enemy, target.m_dwTargetTactic);
 	if (enemy.GetAI() && enemy.GetAI()->GetAimCharacter() != m_pCharacter)
-		weight *= 0.75f;
+		weight *= WHEN_AIMING_ELSEWHERE;
 	if (!inView)
-		weight *= 0.2f;
-	weight = target.m_fDistance > 0 ? weight * USUAL_DISTANCE / target.m_fDistance : 0.001f;
-	return weight * (target.m_fSurity >= AITarget::TRACKED ? 5 : target.m_fSurity >= AITarget::AWARE ? 2 : 0.01f);
+		weight *= WHEN_OUT_OF_VIEW;
+	weight = target.m_fDistance > 0 ? weight * USUAL_DISTANCE / target.m_fDistance : WEIGHT_WITHOUT_DISTANCE;
+	return weight * (target.m_fSurity >= AITarget::TRACKED ? WHEN_TRACKED
+	                 : target.m_fSurity >= AITarget::AWARE ? WHEN_KNOWN
+	                                                       : WHEN_FORGOTTEN);
 }
 
 int32_t HalvecsAI::ChooseAimTarget(std::optional<KRVECTOR3> facing, float maxAngle)
@@ -131,9 +150,10 @@ int32_t HalvecsAI::ChooseAimTarget(std::optional<KRVECTOR3> facing, float maxAng
 // The disciplined take longer over their first shot.
 void HalvecsAI::TakeAim(int32_t slot)
 {
-	const bool wasEngaged = GetAimTarget() && GetAimTarget()->m_fSurity >= 0.5f;
+	const bool wasEngaged = GetAimTarget() && GetAimTarget()->m_fSurity >= ENGAGED;
 	SetAimTarget(slot);
-	m_Gunnery.m_tNextShot = m_tNow + KRAbsoluteTime::FromSeconds(0.25f + 0.5f * GetDiscipline());
+	m_Gunnery.m_tNextShot =
+	    m_tNow + KRAbsoluteTime::FromSeconds(FIRST_SHOT_DELAY + FIRST_SHOT_DELAY_BY_DISCIPLINE * GetDiscipline());
 	m_Gunnery.m_tNextAimChoice = m_tNow + KRAbsoluteTime::FromSeconds(m_Tuning.m_fChooseROFDelay);
 	ChooseROF();
 
@@ -142,11 +162,11 @@ void HalvecsAI::TakeAim(int32_t slot)
 	Team &team = *m_pCharacter->GetTeam(); // else he would have no enemy
 	if (enemy.GetIdentity().m_nHVT != -1)
 		Say("onleader");
-	else if (!wasEngaged && surity > 0.85f)
+	else if (!wasEngaged && surity > WORTH_CALLING_OUT)
 	{
-		if (m_pCharacter->IsInPlayerTeam() && RandomShare() < 0.5f)
+		if (m_pCharacter->IsInPlayerTeam() && RandomShare() < MATE_CALLS_OUT)
 			Say("engaging_random");
-		else if (team.IsOn(SIDE_ENEMY) && RandomShare() < 0.15f)
+		else if (team.IsOn(SIDE_ENEMY) && RandomShare() < ENEMY_CALLS_OUT)
 			Say("intense_engaging");
 	}
 
@@ -168,7 +188,6 @@ void HalvecsAI::LookAtAimTarget(LookPriority priority)
 		SetLookAt({});
 	else
 		SetLookAt(target->m_fSurity < AITarget::TRACKED ? target->m_vLastKnownPos : GetTargetPos(), priority);
-	m_Gaze.m_bLookingAtTarget = target && target->m_fSurity > 0.4f;
 }
 
 // ---- With what
@@ -308,25 +327,25 @@ bool HalvecsAI::DecideAttackAimTarget() const
 	// Only the undisciplined shoot one who has given up.
 	const uint32_t tactic = GetTacticOf(*enemy);
 	if (tactic == TACTIC_SURRENDER)
-		return GetDiscipline() < 0.3f;
-	return tactic != TACTIC_FLEE || !enemy->GetAnimState().IsCowering() || GetDiscipline() < 0.4f;
+		return GetDiscipline() < SPARES_THE_BEATEN;
+	return tactic != TACTIC_FLEE || !enemy->GetAnimState().IsCowering() || GetDiscipline() < SPARES_THE_COWERING;
 }
 
 bool HalvecsAI::CanFireRPG() const
 {
 	const AITarget *target = GetAimTarget();
-	if (!target || target->m_fSurity < 0.7f)
+	if (!target || target->m_fSurity < WORTH_A_ROCKET)
 		return false;
 
 	KRVECTOR3 eye, direction;
 	m_pCharacter->GetAISightData(eye, direction);
-	const KRVECTOR3 flight = (GetTargetPos() - eye) * 1.5f;
+	const KRVECTOR3 flight = (GetTargetPos() - eye) * ROCKET_OVERSHOOT;
 	const IgnoreInSweeps himself(m_pCharacter);
 	if (!gEnvironment->SphereIntersectsAnything(m_pCharacter->GetScene(), eye, flight, ROCKET_RADIUS, SWEEP_SHOT))
 		return true;
 	const Node *hit = gCollisionData.node;
 	return (hit && (hit == target->GetNode() || target->GetNode()->RidesOn(*hit))) ||
-	       (gCollisionData.fraction - 0.3f) * Length(flight) > ROCKET_SAFE_DISTANCE;
+	       (gCollisionData.fraction - ROCKET_MARGIN) * Length(flight) > ROCKET_SAFE_DISTANCE;
 }
 
 bool HalvecsAI::IsAimOnTarget() const

@@ -236,7 +236,6 @@ struct Gaze
 	LookRequest m_Request;
 	std::optional<LookRequest> m_SavedLook; // while a master look has his head
 	bool m_bLookHeld = false;               // requests are ignored for the rest of this think
-	bool m_bLookingAtTarget = false;
 
 	int32_t m_lFaceMember = 0; // the slot of the mate whom he turns to
 	std::optional<KRAbsoluteTime> m_tFaceMemberUntil;

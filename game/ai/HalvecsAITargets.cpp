@@ -22,6 +22,10 @@ constexpr float LOCATING = 0.2f; // an amount that tells him where the other is
 constexpr float NOTICED = 0.5f;
 constexpr float SENSED = 0.6f;
 constexpr float CERTAIN = 0.9f;
+// To feel aimed at he must be so sure of a player or a brain, and that brain so sure of him.
+constexpr float FEELS_RETICLE = 0.3f, FEELS_AIM = 0.7f, TAKES_AIM = 0.95f;
+constexpr float CIVILIAN_DECAY = 0.5f;                            // times a soldier's
+constexpr float ALERTNESS_IN_FIGHT = 1.5f, ALERTNESS_AT_DOOR = 3; // times as many looks
 
 constexpr float NO_ENEMY_DISTANCE = 1e8f;
 constexpr float WEAPON_SEARCH_RADIUS = 200;
@@ -46,6 +50,11 @@ float GetSurityOf(const SkinnedCharacterNode &looker, const SkinnedCharacterNode
 	HalvecsAI *brain = looker.GetAI();
 	const AITarget *record = brain ? brain->GetTargetByID(brain->GetTarget(&other)) : nullptr;
 	return record ? record->m_fSurity : 0;
+}
+
+bool HasNoticed(const SkinnedCharacterNode &looker, const SkinnedCharacterNode &other)
+{
+	return GetSurityOf(looker, other) > AITarget::CONFIRMED || looker.GetReticleCharacter() == &other;
 }
 } // namespace
 
@@ -187,20 +196,15 @@ void HalvecsAI::Perceive(const Perception &perception)
 	               Distance(perception.vPosition, m_pCharacter->GetPos()) > m_Tuning.m_fDeafHearWeaponFireDistance))
 		return;
 
+	if (perception.bSeen && GetSawMeFirst(*other) == SAW_UNDECIDED)
+		SetSawMeFirst(*other, HasNoticed(*other, *m_pCharacter) ? HE_SAW_ME_FIRST : I_SAW_HIM_FIRST);
 	AITarget *target = GetTargetByID(SenseTarget(*other, gTimeManager->GetGameTime(), perception.fAmount,
 	                                             perception.vPosition, perception.bKnownOnly, perception.bSeen));
 	if (!target)
 		return;
 	target->m_fSightLength = perception.fSightLength.value_or(target->m_fSightLength);
-	if (!perception.bSeen)
-		return;
-	target->m_lAimPart = perception.nPart;
-	if (target->m_lSawMeFirst == SAW_UNDECIDED)
-	{
-		const bool wasSeen =
-		    GetSurityOf(*other, *m_pCharacter) > AITarget::CONFIRMED || other->GetReticleCharacter() == m_pCharacter;
-		target->m_lSawMeFirst = wasSeen ? HE_SAW_ME_FIRST : I_SAW_HIM_FIRST;
-	}
+	if (perception.bSeen)
+		target->m_lAimPart = perception.nPart;
 }
 
 void HalvecsAI::WarnOfGrenade(KRVECTOR3 position)
@@ -236,7 +240,8 @@ void HalvecsAI::AgeTarget(int32_t slot, KRAbsoluteTime now)
 		return Forget(slot);
 
 	const float seconds = (now - m_tNow) / SECOND;
-	const float decay = seconds * m_Tuning.m_fSurityDecayRate * (GetTacticType() == TACTIC_CIVILIAN ? 0.5f : 1);
+	const float decay =
+	    seconds * m_Tuning.m_fSurityDecayRate * (GetTacticType() == TACTIC_CIVILIAN ? CIVILIAN_DECAY : 1);
 	const bool isKeptInMind = (m_Nerves.m_bInCover && target.m_fSurity < CERTAIN) ||
 	                          (slot == m_Targets.m_lAimSlot && target.m_fSurity <= AITarget::AWARE);
 	if (!isKeptInMind)
@@ -254,7 +259,7 @@ float HalvecsAI::GetSightInterval() const
 {
 	const bool isAtOpenDoor =
 	    GetTacticType() == TACTIC_TAKE_DOWN && static_cast<const TacticTakeDown &>(*m_pTactic).IsThrowingGrenadeIn();
-	return m_Tuning.m_fSightInterval / (isAtOpenDoor ? 3 : GetAimTarget() ? 1.5f : 1);
+	return m_Tuning.m_fSightInterval / (isAtOpenDoor ? ALERTNESS_AT_DOOR : GetAimTarget() ? ALERTNESS_IN_FIGHT : 1);
 }
 
 // His line of fire runs along his view, as far as what he aims or looks at.
@@ -343,8 +348,8 @@ bool HalvecsAI::AimTargetIsTargetingMe() const
 	if (!target || !m_pTactic || GetTacticType() == TACTIC_STAY_PUT)
 		return false;
 	if (const HalvecsAI *other = target->GetNode()->GetAI())
-		return target->m_fSurity > 0.7f && other->IsAimingAt(*m_pCharacter, 0.95f);
-	return target->m_fSurity > 0.3f && target->GetNode()->GetReticleCharacter() == m_pCharacter;
+		return target->m_fSurity > FEELS_AIM && other->IsAimingAt(*m_pCharacter, TAKES_AIM);
+	return target->m_fSurity > FEELS_RETICLE && target->GetNode()->GetReticleCharacter() == m_pCharacter;
 }
 
 WeaponNode *HalvecsAI::GetNearestDiscardedWeapon() const

@@ -30,6 +30,13 @@ std::unique_ptr<Tactic> Make(HalvecsAI &ai)
 	return std::make_unique<Class>(ai, ARGUMENTS...);
 }
 
+std::unique_ptr<Tactic> MakeOpenFormation(HalvecsAI &ai)
+{
+	auto formation = std::make_unique<TacticFormationClosed>(ai);
+	formation->SetOpen(true);
+	return formation;
+}
+
 struct Kind
 {
 	TacticCode nCode;
@@ -62,8 +69,8 @@ constexpr Kind KINDS[] = {
     {TACTIC_SURRENDER, Make<TacticSurrender>},
     {TACTIC_TAKE_COVER, Make<TacticTakeCover>},
     {TACTIC_WANDER, Make<TacticWander>},
-    {TACTIC_CLOSED_FORMATION, Make<TacticFormationClosed, false>},
-    {TACTIC_OPEN_FORMATION, Make<TacticFormationClosed, true>, ORDER_FOLLOW},
+    {TACTIC_CLOSED_FORMATION, Make<TacticFormationClosed>},
+    {TACTIC_OPEN_FORMATION, MakeOpenFormation, ORDER_FOLLOW},
     {TACTIC_COLUMN, Make<TacticColumn>},
     {TACTIC_GO_TO, Make<TacticHalvecsGoTo>},
     {TACTIC_HOLD, Make<TacticHalvecsHold>},

@@ -83,7 +83,6 @@ public:
 	                                             uint32_t flags, std::span<const KRVECTOR3> threats, KRVECTOR3 centre,
 	                                             float radius);
 	void SetExcludedCoverPoint(const CoverPoint *point) { m_pExcluded = point; } // until one of the two has run
-	const CoverPoint *GetExcludedCoverPoint() const { return m_pExcluded; }
 
 	static bool CanSelectCover(const CoverPoint &point, KRVECTOR3 requester, KRVECTOR3 threat);
 	static bool ThreatInCoverCone(const CoverPoint &point, KRVECTOR3 threat);

@@ -96,8 +96,7 @@ public:
 	int32_t GetMemberCount() const { return m_nMemberCount; } // who have ever joined
 	int32_t GetIndexInTeam(const SkinnedCharacterNode *character) const;
 
-	SkinnedCharacterNode *GetLeader() const; // or null
-	int32_t GetLeaderIndex() const { return m_nLeader; }
+	SkinnedCharacterNode *GetLeader() const;                    // or null
 	int32_t AppointNewLeader(KRAbsoluteTime now, int32_t slot); // 0; 1 while the last one is still missed
 	void LeaderDies(KRAbsoluteTime now);
 
@@ -130,7 +129,6 @@ public:
 	// ---- Marching (TeamFormation.cpp)
 	void SetTeamFormationTactic(uint32_t tactic); // those who march in another formation change over
 	uint32_t GetFormationTactic() const { return m_dwFormationTactic; }
-	FormationKind GetFormationKind() const { return m_nFormationKind; }
 	bool IsDoubleColumn() const { return m_bDoubleColumn; }
 	void CalculateFollowSpacing(const SkinnedCharacterNode *character); // as he moves: lays his trail
 	// Where the one at that place in the file should be. Null until the trail is long enough.

@@ -7,7 +7,7 @@
 class TacticFormationClosed : public Tactic
 {
 public:
-	TacticFormationClosed(HalvecsAI &ai, bool open) : Tactic(ai), m_bOpen(open) {}
+	using Tactic::Tactic;
 
 	uint32_t GetType() const override { return m_bOpen ? TACTIC_OPEN_FORMATION : TACTIC_CLOSED_FORMATION; }
 	std::string GetString() const override { return m_bOpen ? "Open Formation: " : "Closed Formation: "; }
@@ -27,6 +27,6 @@ private:
 	void CalculateMyArc(const SkinnedCharacterNode &leader);
 	void ChangeMoveMode(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
 
-	bool m_bOpen;
+	bool m_bOpen = false;
 	KRVECTOR3 m_vArcDirection;
 };
