@@ -172,10 +172,16 @@ bool ScriptedPlayer::HoldOut(const Condition &until, float seconds)
 
 bool ScriptedPlayer::Comb(std::initializer_list<KRVECTOR3> places, const Condition &until)
 {
+	const auto search = [&](KRVECTOR3 place) { return Advance(place, until) && HoldOut(until, 5); };
 	for (int round = 0; round < 3; ++round)
-		for (const KRVECTOR3 place : places)
-			if (Advance(place, until) && HoldOut(until, 5))
-				return true;
+	{
+		if (std::ranges::any_of(places, search))
+			return true;
+		const std::vector<SkinnedCharacterNode *> left = GetPeople(SIDE_ENEMY); // the radar shows them
+		const auto straggler = std::ranges::find_if(left, [](const auto *enemy) { return IsFairGame(*enemy); });
+		if (straggler != left.end() && search(Feet(**straggler)))
+			return true;
+	}
 	return false;
 }
 
@@ -215,9 +221,10 @@ bool ScriptedPlayer::CallCorpsmanForCasualty()
 		if (Advance(Feet(*casualty.Get()), isNear) && casualty && LookAt(Middle(*casualty.Get())))
 			Order(RadialMenu::UP);
 		if (casualty && IsPlaying()) // the corpsman does not leave while he is watched
-			LookAt(Feet() + Normalized(Flat(Feet() - Feet(*casualty.Get()))) * 0.5f);
-		if (calls > 0) // nor with somebody standing over him
-			HoldFor(Control::Forward, 1);
+		{
+			const KRVECTOR3 away = Feet() + Normalized(Flat(Feet() - Feet(*casualty.Get()))) * 5;
+			WalkTo(away.x, away.y);
+		}
 		HoldOut([] { return !FindCasualty(); }, 40);
 	}
 	return !FindCasualty();
