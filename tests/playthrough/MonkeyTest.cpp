@@ -95,5 +95,6 @@ TEST_P(Anything, MayBePressedSlowly)
 	}
 }
 
-INSTANTIATE_TEST_SUITE_P(Playthrough, Anything, testing::Values(nullptr, &RANGE_ROUTE, &VILLAGE_ROUTE),
+INSTANTIATE_TEST_SUITE_P(Playthrough, Anything,
+                         testing::Values(nullptr, &RANGE_ROUTE, &VILLAGE_ROUTE, &MILL_ROUTE, &PASS_ROUTE),
                          [](const auto &route) { return std::string(route.param ? route.param->map : "menus"); });

@@ -1,0 +1,76 @@
+#include "tests/playthrough/Route.h"
+
+#include "engine/settings/KRLanguageStrings.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/screens/tests/Visitor.h"
+#include "tests/playthrough/Logbook.h"
+
+namespace
+{
+struct CarelessPlayer : GameTest, Logbook, ScriptedPlayer
+{
+	~CarelessPlayer() override { EXPECT_EQ(ReadComplaints(), std::vector<std::string>()); }
+
+	bool Shoot(const char *name)
+	{
+		const Handle<SkinnedCharacterNode> victim = Find(name);
+		const auto isUp = [&] { return victim && victim.Get()->IsConscious(); };
+		const auto isNear = [&] { return !isUp() || GetDistanceTo(Feet(*victim.Get())) < 2; };
+		for (int tries = 0; tries < 5 && isUp() && IsPlaying(); ++tries)
+			if (Advance(Feet(*victim.Get()), isNear) && isUp() &&
+			    LookAt(Lerp(Middle(*victim.Get()), victim.Get()->GetHeadPos() / UNITS_PER_METRE, 0.6f)))
+				for (int rounds = 0; rounds < 4; ++rounds) // before the wounded can run
+					Tap(Control::Fire, 0.05f);
+		return victim && !isUp();
+	}
+
+	// The dialog gives that reason, and its button takes him back to the checkpoint.
+	void LoseAndRestart(const char *reason, float withinSeconds = 10)
+	{
+		const uint32_t checkpoint = gGameData->GetCheckpoint();
+		ASSERT_TRUE(Until([] { return FindOnScreen("failrestart") != nullptr; }, withinSeconds)) << reason;
+		EXPECT_NE(ReadScreen().find(Translate(reason)), std::string::npos) << ReadScreen();
+		ASSERT_TRUE(Restart());
+		EXPECT_EQ(gGameData->GetCheckpoint(), checkpoint);
+		EXPECT_EQ(Self().GetHealth(), FULL_HEALTH);
+	}
+};
+} // namespace
+
+TEST_F(CarelessPlayer, ShootsAPrisonerSlowly)
+{
+	ASSERT_TRUE(Enter("range", 1, DIFFICULTY_HALVEC) && Follow(*this, RANGE_ROUTE, 4));
+	for (const auto &[door, x] : {std::pair("hutdoora", 57.0f), {"hutdoorb", 68.0f}})
+	{
+		ASSERT_TRUE(Advance({x, 15, 0}) && Open(door, {x, 16.15f, 1.3f}) && Advance({x, 18, 0.1f})) << door;
+		Pause(6);
+	}
+	ASSERT_TRUE(Shoot("yurko"));
+	ASSERT_NO_FATAL_FAILURE(LoseAndRestart("failmap_killed_surrendered"));
+	EXPECT_TRUE(Follow(*this, RANGE_ROUTE, 5));
+}
+
+TEST_F(CarelessPlayer, ShootsThreeVillagersSlowly)
+{
+	ASSERT_TRUE(Enter("village", 1, DIFFICULTY_HALVEC));
+	ASSERT_TRUE(Shoot("vendor"));
+	ASSERT_TRUE(Shoot("shopper"));
+	EXPECT_FALSE(gGameData->HasMapFailed());
+	ASSERT_TRUE(Shoot("farmer"));
+	ASSERT_NO_FATAL_FAILURE(LoseAndRestart("failmap_civ_deaths"));
+
+	ASSERT_TRUE(Shoot("vendor"));
+	EXPECT_FALSE(gGameData->HasMapFailed()) << "the count has begun anew";
+}
+
+TEST_F(CarelessPlayer, StandsUnderAShellAndLeavesTheAreaSlowly)
+{
+	ASSERT_TRUE(Enter("pass", 1, DIFFICULTY_HALVEC));
+	Tap(Control::FollowOrHold);
+	Advance({30, 5, 0});
+	ASSERT_NO_FATAL_FAILURE(LoseAndRestart("failmap_player_dead", 60));
+
+	WalkTo(0.5f, 7);
+	ASSERT_NO_FATAL_FAILURE(LoseAndRestart("inv_missionover"));
+	EXPECT_TRUE(Follow(*this, PASS_ROUTE, 2));
+}
