@@ -188,8 +188,9 @@ void HalvecsViewPort::AdjustHUDVisibleItems()
 	for (TeamMemberHUD *panel : m_apSquadPanels)
 		panel->SetFieldVisible(ShowsItem(HUD_SQUAD_PANELS));
 	m_pPlayerPanel->SetFieldVisible(ShowsItem(HUD_PLAYER_PANEL));
-	m_pRiflemanPanel->SetFieldVisible(ShowsItem(HUD_RIFLEMAN_PANEL) && gWiimoteDevice->m_bSecondJoined);
-	m_pJoinOffer->SetFieldVisible(m_bHUDShown && gWiimoteDevice->CanSecondJoin());
+	const SkinnedCharacterNode *rifleman = gHalvecsApp->GetActiveSquadmate();
+	m_pRiflemanPanel->SetFieldVisible(ShowsItem(HUD_RIFLEMAN_PANEL) && gHalvecsApp->IsActiveSquadmate(rifleman));
+	m_pJoinOffer->SetFieldVisible(m_bHUDShown && rifleman && gWiimoteDevice->CanSecondJoin());
 	m_pGPS->SetFieldVisible(ShowsItem(HUD_RADAR));
 	m_pTimer->SetFieldVisible(ShowsItem(HUD_RADAR));
 	m_pHint->SetFieldVisible(ShowsItem(HUD_HINTS) && m_tHideHint);

@@ -19,6 +19,7 @@
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
+#include "platform/wii/WiimoteDevice.h"
 
 #include <algorithm>
 
@@ -202,9 +203,11 @@ KRVECTOR2 HalvecsViewPort::GetReticlePos(bool second) const
 
 void HalvecsViewPort::ShowReticles(bool show)
 {
+	const bool shown = show && m_bReticlesWanted;
+	gWiimoteDevice->m_bReticlesShown = shown;
 	for (Reticle *reticle : {m_pReticle, m_pSecondReticle})
 		if (reticle)
-			reticle->SetFieldVisible(show && m_bReticlesWanted);
+			reticle->SetFieldVisible(shown);
 }
 
 void HalvecsViewPort::SetCursorOverNode(Node *node, float distance)

@@ -193,7 +193,8 @@ void WiimoteDevice::ProcessSecondRemote()
 	if (m_Second.count == 0)
 		return;
 
-	if (m_bSecondJoined && !m_bRadialMenuOpen)
+	const bool aims = m_bSecondJoined && m_bReticlesShown && !m_bRadialMenuOpen;
+	if (aims)
 	{
 		m_Second.ProcessGestures();
 		m_Second.UpdatePointer();
@@ -207,7 +208,7 @@ void WiimoteDevice::ProcessSecondRemote()
 	if (input == WIIMOTE_A && pressed && m_bSecondMayJoin && !m_bSecondJoined && m_Main.samples[0].hasNunchuk)
 		Queue("app.sjoi(1)");
 	else if (!pressed || (input == WIIMOTE_HOME && !IsInMode(MODE_START_SCREEN)) || (input == WIIMOTE_UP && playing) ||
-	         (input == WIIMOTE_B && playing && !m_bRadialMenuOpen))
+	         (input == WIIMOTE_B && playing && aims))
 		ProcessButton(m_Second, input, pressed);
 }
 

@@ -79,6 +79,7 @@ public:
 	bool m_bSecondMayJoin = false;   // a squad mate is free for a second player
 	bool m_bSecondJoined = false;
 	bool m_bRadialMenuOpen = false; // the pointer chooses in it, and the second player has to wait
+	bool m_bReticlesShown = true;   // he also waits while the first player looks through a scope or over his sights
 	bool m_bCentreLock = false;     // GetCursorPos answers the screen's centre
 
 private:

@@ -165,7 +165,9 @@ TEST_F(RemoteTest, ASecondPlayerJoinsAndShoots)
 	EXPECT_EQ(Read(Press(KPADB), 1), "");
 	gWiimoteDevice->m_bSecondJoined = true;
 	EXPECT_EQ(Read(Press(KPADB), 1), "gun.fire(1.000000, 1);");
+	gWiimoteDevice->m_bReticlesShown = false;
 	EXPECT_EQ(Read(Release(KPADB), 1), "gun.fire(0.000000, 1);");
+	EXPECT_EQ(Read(Press(KPADB), 1), "") << "he cannot see where he aims";
 	EXPECT_EQ(Lose(1), "app.spow(0);");
 	EXPECT_EQ(Lose(1), "");
 }

@@ -222,10 +222,12 @@ TEST_F(Hud, AScopeNarrowsTheViewLevelByLevelAndThenComesDown)
 		EXPECT_EQ(view.GetCurrentZoomLevel(), level);
 		EXPECT_LT(view.GetFOVX(), last);
 		EXPECT_TRUE(view.GetChildByName("zoomsights")->IsFieldVisible());
+		EXPECT_FALSE(gWiimoteDevice->m_bReticlesShown);
 		last = view.GetFOVX();
 	}
 	Command("focus.zmca(1)");
 	Play();
 	EXPECT_FLOAT_EQ(view.GetFOVX(), wide);
+	EXPECT_TRUE(gWiimoteDevice->m_bReticlesShown);
 	EXPECT_FALSE(view.GetChildByName("zoomsights")->IsFieldVisible());
 }
