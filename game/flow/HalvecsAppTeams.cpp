@@ -10,6 +10,7 @@
 #include "game/flow/HalvecsEnv.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/screens/hud/GPSField.h"
+#include "game/tactics/TacticCode.h"
 #include "game/weapons/WeaponNode.h"
 #include "platform/wii/WiimoteDevice.h"
 
@@ -42,8 +43,15 @@ void TakeOutOfSight(BoneNode &node)
 void HandToSecondPlayer(SkinnedCharacterNode &mate)
 {
 	if (HalvecsAI *brain = mate.GetAI())
+	{
+		if (brain->GetTacticType() == TACTIC_FIND) // or the gun that he was sent to would be kept for him for ever
+		{
+			brain->DemandTactic(TACTIC_HOLD);
+			brain->DecideTactic(brain->GetNow());
+		}
 		brain->Deactivate();
-	mate.DetachFrom();
+	}
+	mate.DetachFrom(); // also from a vehicle's seat
 	mate.GetIdentity().m_nCharacterFlags |= CHARACTER_PLAYER;
 	mate.SetFlag(NODE_ANSWERS_SWEEPS, false);
 	TakeOutOfSight(mate);

@@ -6,6 +6,7 @@
 #include "game/ai/squads/Spawner.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/vehicles/GroundVehicleNode.h"
+#include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <gtest/gtest.h>
@@ -144,6 +145,58 @@ TEST(Crew, AMateIsSentRoundACarToItsGunAndLeavesItAtTheNextOrder)
 	EXPECT_TRUE(car.IsUsable());
 	EXPECT_LT(GetGroundDistance(mate, {-600, 0, 0}), 150);
 	EXPECT_EQ(mate.GetWeaponInHand(), mate.GetPrimaryWeapon());
+}
+
+TEST(Crew, AMateWhomTheSecondPlayerTakesOverLeavesTheGunToOthers)
+{
+	for (const uint32_t tactic : {uint32_t(TACTIC_FIND), uint32_t(TACTIC_ENGAGE_FIXED)}) // on his way, and behind it
+	{
+		MotorPool scene;
+		gEnvironment->SetLevelActive(true);
+		GroundVehicleNode &car = scene.AddVehicle("car", SPAWN_HUMVEE);
+		SkinnedCharacterNode &player = scene.AddPlayer({400, 100, 0}, 180);
+		scene.AddMate("first", {500, 200, 0}, 180);
+		scene.AddMate("second", {500, -200, 0}, 180);
+		SkinnedCharacterNode &last = scene.AddMate("last", {300, 0, 0}, 180);
+		player.ExecuteCommand(COMMAND_ORDER_USE_ITEM, "car");
+		ASSERT_TRUE(scene.RunUntilTactic(last, tactic, 10));
+
+		scene.Command("app.sjoi(1)");
+		scene.Run(0.5f);
+		ASSERT_TRUE(scene.app.IsActiveSquadmate(&last));
+		EXPECT_TRUE(car.IsUsable() && !last.IsInVehicle());
+	}
+}
+
+TEST(Crew, TheReticleTellsAVehicleByWhoIsInIt)
+{
+	MotorPool scene;
+	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
+	GroundVehicleNode &car = scene.AddVehicle("car", SPAWN_HUMVEE, {0, 800, 0});
+	scene.AddPlayer({-80, 10, 0});
+	scene.Run(0.1f);
+	HalvecsViewPort &view = scene.GetView();
+	view.FieldRedraw(); // a level's first frame picks nothing
+	const auto look = [&](GroundVehicleNode &vehicle, float distance)
+	{
+		view.SetCursorOverNode(&vehicle, distance);
+		view.FieldRedraw();
+		return view.GetReticleContext();
+	};
+
+	EXPECT_EQ(look(nest, 99), CONTEXT_USABLE_VEHICLE);
+	EXPECT_EQ(view.GetActionIcon(), ICON_MOUNT_GUN);
+	EXPECT_EQ(look(nest, 1999), CONTEXT_USABLE_VEHICLE);
+	EXPECT_EQ(view.GetActionIcon(), ICON_NONE);
+	EXPECT_EQ(look(nest, 2000), CONTEXT_NONE);
+
+	scene.AddMate("mate", {-80, 800, 0}).ExecuteCommand(COMMAND_TAKE_VEHICLE, "car");
+	EXPECT_EQ(look(car, 2999), CONTEXT_FRIENDLY_VEHICLE);
+	scene.AddFighter("gunner", {-80, -40, 0}, 0, TACTIC_GUARD).ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
+	EXPECT_EQ(look(nest, 9000), CONTEXT_HOSTILE_VEHICLE);
+	nest.SetAirScript("strike_mortar");
+	EXPECT_EQ(look(nest, 5999), CONTEXT_STRIKE_VEHICLE);
+	EXPECT_EQ(view.GetTargetKind(), STRIKE_BY_MORTAR);
 }
 
 TEST(Crew, AConvoyComesOneByOneAlsoAcrossARestartAndThenRunsItsScript)
