@@ -1,5 +1,6 @@
 #include "game/flow/HalvecsApp.h"
 
+#include "engine/effects/KRSFX.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
 #include "engine/scene/nodes/TriggerNode.h"
@@ -41,6 +42,8 @@ void HalvecsApp::DropMortars(Node *target)
 		return;
 	if (auto *rocket = dynamic_cast<RocketNode *>(shell))
 		rocket->SetBurning(false);
+	if (const EffectRef &trail = shell->GetTypeData().pFlightEffect)
+		trail->SetHighPriority(true); // its sound is the player's warning
 	const auto scatter = [] { return RandomBetween(-DROP_SCATTER, DROP_SCATTER); };
 	const KRVECTOR3 direction = Normalized(KRVECTOR3{scatter(), scatter(), scatter() - DROP_HEIGHT});
 	shell->PlaceForLaunch(target->GetPos() + WORLD_UP * DROP_HEIGHT, direction, target->GetScene());
