@@ -53,6 +53,8 @@ SkinnedCharacterNode::~SkinnedCharacterNode()
 	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(this))
 		view->ToggleNightvision(false);
 	SetTeam(NO_TEAM, Team::NO_SLOT);
+	gHalvecsApp->RemovePlayer(this);
+	gHalvecsApp->RemoveMagneticAimTarget(this);
 	DetachFrom(false);
 	DeleteWeapons();
 	UnselectCover();
