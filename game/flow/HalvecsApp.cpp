@@ -52,7 +52,8 @@ HalvecsApp::~HalvecsApp()
 
 int32_t HalvecsApp::InitApp(const char *commandText)
 {
-	const std::string text = LowerCase({commandText, strnlen(commandText, 255)});
+	static constexpr size_t LONGEST_SEARCHED = 255;
+	const std::string text = LowerCase({commandText, strnlen(commandText, LONGEST_SEARCHED)});
 	static constexpr char LOAD_SCENE[] = "loadscene ";
 	if (const size_t found = text.find(LOAD_SCENE); found != std::string::npos)
 	{
@@ -113,10 +114,11 @@ void HalvecsApp::DeleteGameManagers()
 void HalvecsApp::CheckSaveData()
 {
 	static constexpr uint32_t NOT_ENOUGH_SPACE = 1 | 4, TOO_MANY_FILES = 2 | 8;
+	static constexpr uint32_t BLOCKS_NEEDED = 94, FILES_NEEDED = 16;
 	if (gSaveLoadSystem->VerifySaveDataBanner() == NAND_RESULT_NOEXISTS)
 	{
 		uint32_t problems = 0;
-		NANDCheckResult(NANDCheck(94, 16, &problems));
+		NANDCheckResult(NANDCheck(BLOCKS_NEEDED, FILES_NEEDED, &problems));
 		if (problems & (NOT_ENOUGH_SPACE | TOO_MANY_FILES))
 		{
 			const char *key = problems & NOT_ENOUGH_SPACE ? "wii_nand_02" : "wii_nand_03";

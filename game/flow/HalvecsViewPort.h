@@ -48,7 +48,6 @@ public:
 	// Which items are shown
 	void AdjustHUDVisibleItems(); // from the player's profile
 	void ShowHUD(bool show);      // without it, only the weapon is left
-	bool IsHUDShown() const { return m_bHUDShown; }
 	bool ShowsItem(HudItem item) const { return m_dwHUDItems & item; }
 	void SetTeamMemberHUDVisible(int32_t slot); // of the squad: a mate has come
 	void RemoveDeadGuyFromHUD(const SkinnedCharacterNode *character);

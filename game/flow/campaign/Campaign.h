@@ -88,7 +88,6 @@ enum RatingRule : int32_t
 	RATING_SNIPER_CALLED = 14,
 	RATING_MATE_ABOVE_90 = 15,
 	RATING_MATE_BELOW_60 = 16,
-	RATING_FRIEND_HEALED = 17,
 	RATING_ONE_SHOT_KILL = 20,
 	RATING_DIFFICULTY = 30, // and the next three, one for each
 	RATING_START = 34,      // never applied
@@ -111,9 +110,9 @@ struct MedalThresholds
 
 struct DifficultyModifiers
 {
-	float accuracy = 0; // added to the enemy's
-	float hitPoints = 0;
-	float score = 0; // multiplies all points
+	float accuracy = 0;  // added to the enemy's
+	float hitPoints = 0; // only read from the file
+	float score = 0;     // multiplies all points
 };
 
 struct CampaignRules

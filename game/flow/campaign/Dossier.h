@@ -30,7 +30,7 @@ struct DossierSaveData
 	uint32_t face = 0; // an index of the platoon's roster
 	uint32_t rank = 2; // 1 private first class to 4 sergeant, anything else private
 	int32_t gameSlot = 0;
-	uint32_t unlockedLevel = 0; // within the next
+	uint32_t unlockedLevel = 0; // within the unlocked mission
 	uint32_t unlockedMission = 0;
 	bool campaignCompleted = false; // the saved game is over and cannot be resumed
 	KeyConfig keyConfig;
@@ -59,9 +59,6 @@ public:
 	// How he likes it
 	uint32_t GetHUDItems() const { return m_Data.hudItems; }
 	void SetHUDItems(uint32_t items) { m_Data.hudItems = items; }
-	bool IsLookInverted() const { return m_Data.invertLook; }
-	void SetLookInverted(bool invert) { m_Data.invertLook = invert; }
-	KeyConfig &GetKeyConfig() { return m_Data.keyConfig; }
 	void SetDefaultConfigKeys() { m_Data.keyConfig = {}; }
 	// His buttons and gestures, over those that are bound already. Neither does anything a second time.
 	void SetDossierBindings();

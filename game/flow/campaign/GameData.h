@@ -122,7 +122,7 @@ public:
 	uint32_t GetCommandHandlerType() const override { return FourCC("Game"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
-	// Counting (GameDataScoring.cpp)
+	// Counting (GameDataScoring.cpp; GameDataCharacters.cpp makes plain values of soldiers)
 	// Blasts and blows count the victim as armed, for they cannot choose.
 	void ScoreShot(const SkinnedCharacterNode &shooter, const SkinnedCharacterNode &victim, int32_t healthBefore,
 	               int32_t healthAfter, bool armed = true);
@@ -223,6 +223,9 @@ private:
 	void NoteSquadCasualty(const Shot &shot);
 	void ScaleTimeBuckets();
 
+	// GameDataCharacters.cpp
+	void RateCapturedVehicles(); // those of the enemy that are still whole
+
 	// GameDataStatistics.cpp
 	bool IsDead(int32_t player) const;
 	void ClearStats();
@@ -239,7 +242,6 @@ private:
 	const MedalCounts &GetCareerMedals(int32_t player) const;
 	void AwardFirstReached(int32_t player, int32_t score, std::initializer_list<MedalKind> kinds);
 	void AwardLevelEndMedals(int32_t player);
-	void RateCapturedVehicles(); // those of the enemy that are still whole
 	void AwardVehicleMedal(MedalKind kind, int32_t &total, int32_t vehicles, int32_t step);
 	void EndMissionUpdate();
 	void ComputeMissionKills(int32_t player);

@@ -16,6 +16,7 @@
 
 #include <gtest/gtest.h>
 
+#include <sstream>
 #include <string>
 #include <utility>
 
@@ -265,6 +266,20 @@ TEST(HalvecsApp, NodesAreMadeByTheNameOfTheirClass)
 	std::unique_ptr<Node> node(app.CreateNodeOfType("testnode"));
 	EXPECT_NE(node, nullptr);
 	EXPECT_EQ(app.CreateNodeOfType("TestNode"), nullptr);
+}
+
+TEST(HalvecsApp, EveryClassThatLevelsAndScriptsNameIsKnown)
+{
+	NotedApp app;
+	app.Start();
+	app.InitGameManagers();
+	std::istringstream names(
+	    "aav humvee lav m1 bmp brdm m2_nest technical a10 harrier cobra ch_46 action ammunition grenade_m67_ammo "
+	    "m203grenade grenade_m8hc_ammo hellfire mortar rpg7rocket grenade_m67 grenade_m8hc grenade brdm_cannon minigun "
+	    "mountedm2 rifle m249rifle pistol meleeweapon weapon character cover checkpoint doorway door info intersection "
+	    "roadpoint ladder obstaclelink ordericon path waypoint portal sfx spawner trigger target takedown");
+	for (std::string name; names >> name;)
+		EXPECT_NE(std::unique_ptr<Node>(app.CreateNodeOfType(name.c_str())), nullptr) << name;
 }
 
 TEST(HalvecsApp, TexturesShrinkWithTheDetailOfTheirCategory)
