@@ -6,11 +6,14 @@
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/Commander.h"
+#include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "platform/console/console.h"
 #include "platform/console/vi.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -242,4 +245,22 @@ void ScriptedPlayer::Order(Control withOrdersHeld)
 	Tap(withOrdersHeld);
 	Hold(Control::Orders, false);
 	Pause(0.2f);
+}
+
+void ScriptedPlayer::Motivate(const SkinnedCharacterNode &mate)
+{
+	if (!LookAt(Lerp(mate.GetPos(), mate.GetHeadPos(), 0.5f) / UNITS_PER_METRE))
+		return;
+	Pause(0.2f); // until the reticle has found him
+	Order(Control::Use);
+}
+
+// The key tells those who follow to hold, and the others to follow.
+void ScriptedPlayer::Gather()
+{
+	const auto staysBehind = [](const SkinnedCharacterNode *mate)
+	{ return mate->IsConscious() && mate->GetAI() && !mate->GetAI()->HasOrder(ORDER_FOLLOW); };
+	for (int taps = 0; taps < 2 && IsPlaying() && std::ranges::any_of(app.GetLocalTeam().GetMembers(), staysBehind);
+	     ++taps)
+		Tap(Control::FollowOrHold, 0.5f);
 }

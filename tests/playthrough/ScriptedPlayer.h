@@ -68,6 +68,8 @@ public:
 	// Orders, about what he looks at
 	void Order(RadialMenu::Arm arm);
 	void Order(Control withOrdersHeld);
+	void Motivate(const SkinnedCharacterNode &mate);
+	void Gather(); // all of them behind him again
 
 	// In a fight (ScriptedPlayerFighting.cpp)
 	// By the soldiers' ways, until he is there or the condition holds. He stops for every enemy whom he sees, and
@@ -78,12 +80,14 @@ public:
 	bool Rest();                                                                // until he has his breath back
 	bool MakeGiveUp(const char *enemy);                                         // by shouting at him
 	bool Secure(const char *prisoner);                                          // with his own hands
+	bool PointOutEnemy(float seconds);                                          // the first who shows, to the squad
 	bool CallCorpsmanForCasualty(); // and waits for him; true also when nobody is down
 
 	// Mounted guns, by their vehicle's name. Behind one he fights as ever, at what it can reach.
 	bool TakeGun(const char *vehicle);
-	bool LeaveGun();                         // true also when he is at none
-	bool SendMateToGun(const char *vehicle); // true once one sits there
+	bool Wreck(const char *vehicle, float seconds); // with the gun that he sits behind
+	bool LeaveGun();                                // true also when he is at none
+	bool SendMateToGun(const char *vehicle);        // true once one sits there
 
 private:
 	bool TurnTowards(KRVECTOR3 place, float tolerance = 0.3f); // by a part of the error; true when none is left

@@ -6,6 +6,7 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/navigation/ObstacleSpace.h"
+#include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/tactics/TacticCode.h"
 #include "game/vehicles/GroundVehicleNode.h"
@@ -210,6 +211,19 @@ bool ScriptedPlayer::Secure(const char *name)
 	const auto isBound = [&] { return prisoner && prisoner.Get()->GetAnimState().IsRestrained(); };
 	return prisoner && Advance(Feet(*prisoner.Get()), isNear) && prisoner && Use(Middle(*prisoner.Get())) &&
 	       Until(isBound, 5);
+}
+
+bool ScriptedPlayer::PointOutEnemy(float seconds)
+{
+	const auto isUnderReticle = [&]
+	{
+		const std::optional<KRVECTOR3> enemy = IsPlaying() ? FindClearShot() : std::nullopt;
+		return enemy && TurnTowards(*enemy, 1) && app.GetViewPort()->GetReticleContext() == CONTEXT_ENEMY;
+	};
+	if (!Until(isUnderReticle, seconds))
+		return false;
+	Order(Control::Fire);
+	return true;
 }
 
 bool ScriptedPlayer::CallCorpsmanForCasualty()

@@ -4,7 +4,7 @@
 
 namespace
 {
-constexpr KRVECTOR3 UP_TO_HULL = {0, 0, 0.5f}; // metres
+constexpr KRVECTOR3 UP_TO_HULL = {0, 0, 0.5f}, UP_TO_GUN = {0, 0, 1.4f}; // metres
 } // namespace
 
 bool ScriptedPlayer::TakeGun(const char *name)
@@ -13,6 +13,19 @@ bool ScriptedPlayer::TakeGun(const char *name)
 	const auto isSeated = [&] { return IsPlaying() && vehicle && Self().GetMyVehicle() == vehicle.Get(); };
 	return isSeated() || (vehicle && Advance(vehicle.Get()->GetMountPosition() / UNITS_PER_METRE) && vehicle &&
 	                      Use(Middle(*vehicle.Get()) + UP_TO_HULL) && isSeated());
+}
+
+bool ScriptedPlayer::Wreck(const char *name, float seconds)
+{
+	const auto isWrecked = [&]
+	{
+		const GroundVehicleNode *vehicle = FindHandler<GroundVehicleNode>(name);
+		Hold(Control::Fire, vehicle && TurnTowards(Middle(*vehicle) + UP_TO_GUN, 2));
+		return !IsPlaying() || (vehicle && vehicle->IsDestroyed());
+	};
+	const bool wrecked = Until(isWrecked, seconds);
+	Hold(Control::Fire, false);
+	return wrecked && IsPlaying();
 }
 
 bool ScriptedPlayer::LeaveGun()

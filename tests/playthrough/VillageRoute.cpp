@@ -1,5 +1,7 @@
 #include "tests/playthrough/Route.h"
 
+#include "game/vehicles/GroundVehicleNode.h"
+
 namespace
 {
 bool ClearTheStreet(ScriptedPlayer &he)
@@ -8,28 +10,32 @@ bool ClearTheStreet(ScriptedPlayer &he)
 	return true;
 }
 
-// One man keeps the gunner's head down from the gate, and the others go round with him.
+// One man keeps the gunner's head down, while he gets off the street and takes the others round by the lane.
 bool FlankTheSquare(ScriptedPlayer &he)
 {
-	MUST(he.Advance({34, 18.4f, 0}) && he.LookAt({60.7f, 17.5f, 0.5f}));
-	he.Order(Control::Sprint);
-	MUST(he.Comb({{25.2f, 30, 0}, {51, 31, 0}, {66.8f, 30, 0}, {66.5f, 20, 0}, {52, 11, 0}, {62.6f, 17.5f, 0}},
-	             HasPassed(2)));
+	he.LookAt({60.7f, 17.5f, 0.5f});
+	he.Tap(Control::Mate1);
+	he.Order(RadialMenu::LEFT);
+	he.Tap(Control::AllMates);
+	he.WalkTo(25.2f, 21.5f);
+	MUST(he.Advance({25.2f, 30, 0}) && he.Rest() && he.Advance({51, 31, 0}) && he.Advance({66.8f, 30, 0}));
+	if (he.LookAt({66.8f, 18, 0}))
+		he.Order(Control::Sprint); // flank
+	MUST(he.Comb({{66.5f, 20, 0}, {52, 11, 0}, {63.6f, 17.5f, 0}, {51, 31, 0}}, HasPassed(2)));
 	return true;
-}
-
-bool IsDown(const char *enemy)
-{
-	return ScriptedPlayer::Find(enemy) && !ScriptedPlayer::Find(enemy)->IsConscious();
 }
 
 // He meets the truck behind the nest's gun, and leaves that to a mate when the men from the farm are due.
 bool BeatOffTheRaid(ScriptedPlayer &he)
 {
+	he.Gather();
 	MUST(he.TakeGun("nest"));
-	he.HoldOut([] { return IsDown("trucker"); }, 25);
+	he.Pause(14); // until it is at the gate
+	MUST(he.Wreck("truck", 30));
 	MUST(he.LeaveGun() && he.Advance({66, 17.5f, 0}));
-	he.SendMateToGun("nest");
+	if (he.SendMateToGun("nest"))
+		he.Motivate(*FindHandler<GroundVehicleNode>("nest")->GetFirstGunner());
+	he.PointOutEnemy(30);
 	MUST(he.Comb({{66.5f, 24, 0}, {66.5f, 12, 0}, {73, 18, 0}, {76, 29, 0}, {88.8f, 21, 0}, {40, 15, 0}, {73, 18, 0}},
 	             HasPassed(3)));
 	return true;

@@ -1,9 +1,12 @@
 #include "tests/playthrough/Route.h"
 
+#include "engine/script/Commander.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 #include "tests/playthrough/Logbook.h"
+#include "tests/playthrough/Onlooker.h"
 
 namespace
 {
@@ -45,10 +48,36 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 		EXPECT_LT(GetGroundDistance(Feet(*Find(name.c_str())), place), 2.5f) << name;
 	}
 	const std::vector<SkinnedCharacterNode *> enemies = GetPeople(SIDE_ENEMY);
-	EXPECT_EQ(enemies.size(), 5u);
+	EXPECT_EQ(enemies.size(), 6u);
 	for (const SkinnedCharacterNode *enemy : enemies)
 	{
 		EXPECT_EQ(enemy->GetSpawner()->GetCheckpoint(), 2u) << enemy->GetName();
 		EXPECT_LT(GetGroundDistance(enemy->GetPos(), enemy->GetSpawner()->GetPos()), 2 * UNITS_PER_METRE);
 	}
+}
+
+TEST_F(Village, TheFightForTheSquareShowsItsPartsAndARestartKeepsWhatIsLeftOfItSlowly)
+{
+	const Onlooker onlooker(*this);
+	ASSERT_TRUE(Enter("village"));
+	ASSERT_TRUE(Follow(*this, VILLAGE_ROUTE, 4));
+	for (const char *part : {"pth1", "pth2", "pth3", "pth4", "civi", "wand", "guar", "defe", "find", "engf", "aggr",
+	                         "supp", "flan", "open", "m2_nest", "technical", "rifle_m203", "rifle_rpk"})
+		EXPECT_TRUE(onlooker.seen.contains(part)) << part;
+
+	const auto describe = []
+	{
+		const GroundVehicleNode *nest = FindHandler<GroundVehicleNode>("nest");
+		const GroundVehicleNode *truck = FindHandler<GroundVehicleNode>("truck");
+		const auto &counts = gGameData->GetLevelCounts();
+		return std::tuple(std::string(nest && nest->IsManned() ? nest->GetFirstGunner()->GetName() : ""),
+		                  truck && truck->IsDestroyed(), counts.enemyVehicles, counts.enemyVehiclesDestroyed);
+	};
+	const auto saved = describe();
+	EXPECT_TRUE(FindHandler<GroundVehicleNode>("truck")->IsDestroyed());
+	const KRVECTOR3 wreck = FindHandler<Node>("truck")->GetPos();
+	gCommander->ParseCommandLine("nest.die(); player.die()");
+	ASSERT_TRUE(Restart());
+	EXPECT_EQ(describe(), saved);
+	EXPECT_LT(Distance(FindHandler<Node>("truck")->GetPos(), wreck), 10);
 }
