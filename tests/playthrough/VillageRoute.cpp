@@ -36,7 +36,14 @@ bool BeatOffTheRaid(ScriptedPlayer &he)
 	if (he.SendMateToGun("nest"))
 		he.Motivate(*FindHandler<GroundVehicleNode>("nest")->GetFirstGunner());
 	he.PointOutEnemy(30);
-	MUST(he.Comb({{66.5f, 24, 0}, {66.5f, 12, 0}, {73, 18, 0}, {76, 29, 0}, {88.8f, 21, 0}, {40, 15, 0}, {73, 18, 0}},
+	MUST(he.Comb({{66.5f, 24, 0},
+	              {66.5f, 12, 0},
+	              {73, 18, 0},
+	              {76, 29, 0},
+	              {88.8f, 21, 0},
+	              {40, 15, 0},
+	              {25.2f, 20, 0},
+	              {73, 18, 0}},
 	             HasPassed(3)));
 	return true;
 }
