@@ -220,6 +220,8 @@ void GroundVehicleNode::BecomeWreck()
 	RemoveDriverFromPlay();
 
 	m_Decals.Clear();
+	if (ShowsWreck())
+		m_PathingBox.Enclose(m_File.deadMesh.GetBounds());
 	UnregisterPhysics(); // to come back in the wreck's shape
 	RefreshPresence();
 

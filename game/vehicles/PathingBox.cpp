@@ -3,6 +3,8 @@
 #include "engine/collision/BoundingVolumes.h"
 #include "engine/foundation/KRMath.h"
 
+#include <algorithm>
+
 namespace
 {
 constexpr KRVECTOR3 MARGIN = {12, 12, 0};
@@ -13,6 +15,15 @@ void PathingBox::Fit(const BoxBVol &box)
 {
 	m_vLowest = Flat(box.placement.GetPos() - box.halfSize) - MARGIN;
 	m_vHighest = Flat(box.placement.GetPos() + box.halfSize) + MARGIN;
+}
+
+// A torn-off door would catch who brushes along it, so here the margin is a man's whole half width.
+void PathingBox::Enclose(const KRBoundingBox &bounds)
+{
+	constexpr float CLEARANCE = 16;
+	m_vLowest = {std::min(m_vLowest.x, bounds.min.x - CLEARANCE), std::min(m_vLowest.y, bounds.min.y - CLEARANCE), 0};
+	m_vHighest = {std::max(m_vHighest.x, bounds.max.x + CLEARANCE), std::max(m_vHighest.y, bounds.max.y + CLEARANCE),
+	              0};
 }
 
 void PathingBox::Update(const KRMATRIX &world)

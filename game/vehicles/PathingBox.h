@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/foundation/KRTypes.h"
+#include "engine/foundation/KRBoundingBox.h"
 
 #include <array>
 
@@ -10,7 +10,8 @@ struct BoxBVol;
 class PathingBox
 {
 public:
-	void Fit(const BoxBVol &box); // until then it is nowhere
+	void Fit(const BoxBVol &box);              // until then it is nowhere
+	void Enclose(const KRBoundingBox &bounds); // as well, in the vehicle's axes
 	void Update(const KRMATRIX &world);
 
 	KRVECTOR3 GetRearPoint() const; // in the vehicle's axes

@@ -199,6 +199,22 @@ TEST(Crew, TheReticleTellsAVehicleByWhoIsInIt)
 	EXPECT_EQ(view.GetTargetKind(), STRIKE_BY_MORTAR);
 }
 
+TEST(Crew, ASoldierGetsPastATruckAndPastItsWreckOnEitherSide)
+{
+	for (const bool wrecked : {false, true})
+		for (const KRVECTOR3 start : {KRVECTOR3{300, 30, 0}, {300, -30, 0}, {-300, 30, 0}, {-300, -30, 0}})
+		{
+			MotorPool scene;
+			scene.AddVehicle("truck", SPAWN_TECHNICAL).SetHealth(wrecked ? 0 : 100);
+			SkinnedCharacterNode &player = scene.AddPlayer({0, 900, 0});
+			const SkinnedCharacterNode &mate = scene.AddMate("mate", start);
+			const KRVECTOR3 goal = {-start.x, start.y, 0};
+			player.GetTeam()->OrderGoTo(goal, &scene.GetScene());
+			EXPECT_TRUE(scene.RunUntil([&] { return GetGroundDistance(mate, goal) < 60; }, 8))
+			    << wrecked << " from " << start.x << ' ' << start.y;
+		}
+}
+
 TEST(Crew, AConvoyComesOneByOneAlsoAcrossARestartAndThenRunsItsScript)
 {
 	for (const int restartedAt : {1, 3})
