@@ -29,7 +29,9 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 		squad.emplace_back(member->GetName(), Feet(*member));
 	const int32_t rounds = Self().GetPrimaryWeapon()->GetRoundsInClip();
 
-	Tap(Control::FollowOrHold); // the squad stays behind, and holds its fire
+	for (SkinnedCharacterNode *mate : app.GetLocalTeam().GetMembers())
+		mate->BeAGod(mate != &Self()); // the nest's gun reaches them in the street
+	Tap(Control::FollowOrHold);        // the squad stays behind, and holds its fire
 	Tap(Control::OpenOrHoldFire);
 	ASSERT_TRUE(WalkTo(28, 17.5f));
 	ASSERT_TRUE(WalkTo(39, 17.3f)) << "he has time to think again";
