@@ -38,7 +38,7 @@ bool TakeTheTollGate(ScriptedPlayer &he)
 	const auto isWrecked = [] { return FindHandler<GroundVehicleNode>("carrier")->IsDestroyed(); };
 	MUST(he.Advance({56.6f, 16, 0}) && he.Rest());
 	he.Tap(Control::FollowOrHold);
-	MUST(he.WalkTo(58, 19) && he.WalkTo(63, 21) && CallStrike(he, {88, 13.4f, 1.3f}));
+	MUST(he.WalkTo(58, 19) && he.WalkTo(61.6f, 22) && CallStrike(he, {88, 13.4f, 1.3f}));
 	MUST(he.WalkTo(58, 18.4f) && he.WalkTo(57, 15) && he.LookAt({90, 20, 10}));
 	MUST(he.HoldOut(isWrecked, 45));
 	he.Tap(Control::FollowOrHold);
@@ -56,18 +56,36 @@ bool SilenceTheBunker(ScriptedPlayer &he)
 	return true;
 }
 
+// From another side if the other officer stands in the way. One who has fallen counts too.
+bool Arrest(ScriptedPlayer &he, const char *name)
+{
+	const auto isOut = [=]
+	{
+		const SkinnedCharacterNode *officer = ScriptedPlayer::Find(name);
+		return !officer || !officer->IsConscious() || officer->GetAnimState().IsRestrained();
+	};
+	for (const KRVECTOR3 side : {KRVECTOR3{161.5f, 24, 0.1f}, {157.4f, 23.2f, 0.1f}, {165.4f, 23.6f, 0.1f}})
+		if (!isOut() && he.Advance(side) && he.MakeGiveUp(name))
+			he.Secure(name);
+	return he.IsPlaying() && isOut();
+}
+
 bool TakeTheLastTwoAlive(ScriptedPlayer &he)
 {
 	const auto areAlone = [] { return ScriptedPlayer::GetPeople(SIDE_ENEMY).size() <= 2; };
-	MUST(he.Advance({137.6f, 10.6f, 0}) && he.Rest());
+	MUST(he.Advance({137.6f, 10.6f, 0}) && he.Rest() && he.LookAt({143.4f, 7.6f, 0}));
+	he.Pause(0.2f);
+	he.Tap(Control::GoThere); // behind the sandbags
 	he.HoldOut(areAlone, 25);
+	he.Tap(Control::FollowOrHold);
 	MUST(he.Advance({143.6f, 7.6f, 0}) && he.Rest());
 	he.Comb({{158, 8, 0}, {172, 14, 0}, {172, 27, 0}}, areAlone);
 	MUST(he.Advance({161.5f, 20.8f, 0}) && he.Rest());
 	he.Tap(Control::OpenOrHoldFire);
-	MUST(he.Open("hospicedoor", {161.5f, 22.15f, 1.3f}) && he.Advance({161.5f, 24, 0.1f}));
-	MUST(he.MakeGiveUp("besk") && he.MakeGiveUp("drenn"));
-	MUST(he.Secure("drenn") && he.Secure("besk"));
+	MUST(he.Open("hospicedoor", {161.5f, 22.15f, 1.3f}));
+	MUST(Arrest(he, "drenn"));
+	MUST(Arrest(he, "besk"));
+	MUST(he.HoldOut(HasPassed(4), 2) || he.Comb({{161.5f, 20, 0}, {158, 8, 0}, {172, 27, 0}}, HasPassed(4)));
 	return true;
 }
 
