@@ -8,7 +8,7 @@
 #include <span>
 #include <type_traits>
 
-// A key of a weapon's or an ammunition's file, and what reads its values.
+// A key in the file of a weapon, an ammunition, a vehicle or a strike, and what reads its values.
 template <class Target>
 struct FileKey
 {

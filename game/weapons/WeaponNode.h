@@ -37,8 +37,7 @@ public:
 	float GetOptimumAccuracyRange() const;
 	float GetShortRange() const;
 	bool IsGrenade() const { return IsNodeOfType(NODECLASS_GRENADE); }
-	bool AttacksOnce() const { return IsGrenade(); }     // it is thrown: an event of the animation fires it
-	bool ReloadsAfterUse() const { return IsGrenade(); } // the next is taken from the spare ones at once
+	bool AttacksOnce() const { return IsGrenade(); } // it is thrown: an event of the animation fires it
 
 	// ---- Its holder
 	void TakePossession(Node *holder); // a character, or a node that is a GunPlatform

@@ -201,8 +201,8 @@ void WeaponNode::SetVisible(bool visible, bool)
 
 void WeaponNode::Render(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time)
 {
-	if (gdwFrameCount ==
-	    0) // the level is drawn once unseen: with the flash, the first shot need not wait for the driver
+	// The level is drawn once unseen: with the flash, the first shot need not wait for the driver.
+	if (gdwFrameCount == 0)
 	{
 		SetMuzzleFlashVisible(true);
 		RenderThirdPersonGeometry(camera, pass, time);

@@ -47,7 +47,6 @@ protected:
 	void BeginFlight(KRVECTOR3 velocity, KRAbsoluteTime now);
 	void EnterPhysics(int32_t ignoreSlot); // once it has a slot
 	virtual void Expire() { Retire(); }    // its lifetime is over
-	bool IsShutDown() const { return m_bShutdownPending; }
 	void StartEffect(const EffectRef &effect, const KRMATRIX &place, Node *carrier = nullptr);
 	void StartSurfaceEffect(const KRMATRIX &place); // of the material that the last sweep hit, if it hit one
 	void EndTrail();

@@ -30,11 +30,6 @@ float GetBlastShare(const Node &victim, KRVECTOR3 origin)
 {
 	return std::clamp((OUTER_RADIUS - Distance(victim.GetPos(), origin)) / (OUTER_RADIUS - INNER_RADIUS), 0.0f, 1.0f);
 }
-
-bool RidesOn(const Node &rider, const Node *carrier)
-{
-	return rider.GetCarrier() && (rider.GetCarrier() == carrier || RidesOn(*rider.GetCarrier(), carrier));
-}
 } // namespace
 
 // ---- The rocket
@@ -194,7 +189,7 @@ void HellfireNode::HitCharacter(SkinnedCharacterNode &victim, KRVECTOR3 origin)
 {
 	const float share = GetBlastShare(victim, origin);
 	const Node *firedFrom = GetOriginatingNode();
-	if (share == 0 || victim.IsDead() || (firedFrom && RidesOn(victim, firedFrom)) || IsSheltered(victim, origin))
+	if (share == 0 || victim.IsDead() || (firedFrom && victim.RidesOn(*firedFrom)) || IsSheltered(victim, origin))
 		return;
 	const int32_t before = victim.GetHealth();
 	victim.TakeDamage(DAMAGE_TO_PEOPLE * share * share * share, DAMAGE_MISSILE, origin, nullptr, -1, false);
@@ -204,8 +199,8 @@ void HellfireNode::HitCharacter(SkinnedCharacterNode &victim, KRVECTOR3 origin)
 void HellfireNode::ReportHit(SkinnedCharacterNode &victim, int32_t healthBefore)
 {
 	Node *firedFrom = GetOriginatingNode();
-	const bool fromVehicle = firedFrom && firedFrom->IsNodeOfType(NODECLASS_GROUND_VEHICLE);
-	if (SkinnedCharacterNode *shooter = fromVehicle ? GetThrower() : SkinnedCharacterNode::From(firedFrom))
+	const GroundVehicleNode *vehicle = GroundVehicleNode::From(firedFrom);
+	if (SkinnedCharacterNode *shooter = vehicle ? vehicle->GetFirstGunner() : SkinnedCharacterNode::From(firedFrom))
 	{
 		const AnimStateCharacter &state = victim.GetAnimState();
 		if (shooter->IsHumanPlayer() && !state.IsSurrendering() && !state.IsRestrained())
