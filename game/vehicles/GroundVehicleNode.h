@@ -201,6 +201,7 @@ private:
 	void EndPath(bool warps);
 	void Obey(const PathBranch &link, KRAbsoluteTime now);
 	void FindSceneBelow();
+	void ShoveBystanders();
 
 	// GroundVehicleNodeCrew.cpp
 	void ComplainOfSeat(int32_t seat) const;

@@ -158,6 +158,7 @@ void GroundVehicleNode::UpdateMovement(KRAbsoluteTime now)
 		SetTransform(dynamics.GetModelMatrix());
 	}
 	UpdatePathingBox();
+	ShoveBystanders();
 
 	if (m_Driving.nState == MOVEMENT_DRIVING)
 		gProximityManager->NotifyAIAboutSound(GetPos(), 0, ENGINE_EARSHOT, GetGunner(0) ? GetGunner(0) : GetDriver());
@@ -306,6 +307,27 @@ void GroundVehicleNode::SetPathState(const PathState &state)
 }
 
 // ---- Those who walk round it
+
+// The physics pushes a man off the nearest face, which under a slanting nose draws him into the hull when it brakes.
+// So while it moves, it keeps its whole box clear.
+void GroundVehicleNode::ShoveBystanders()
+{
+	constexpr float HIGHEST_HIP = 2 * UNITS_PER_METRE; // above that he is on another floor
+	constexpr float FASTER = 2;                        // than it drives, for its corners swing out
+	const float speed = Length(Flat(GetVehicleWorldVelocity()));
+	if (speed < STANDSTILL || !IsVisible())
+		return;
+	for (const Handle<SkinnedCharacterNode> &found : FindCharactersWithin(m_PathingBox.GetRadius()))
+	{
+		SkinnedCharacterNode &man = *found.Get();
+		const float hip = man.GetPos().z - GetPos().z;
+		KRVECTOR3 outside = man.GetPos();
+		if (man.GetCarrier() || man.IsDead() || hip < 0 || hip > HIGHEST_HIP || !PushPointOutsidePathingBox(&outside))
+			continue;
+		const KRVECTOR3 way = Flat(outside - man.GetPos());
+		man.Push(Normalized(way), Normalized(way) * std::min(Length(way), FASTER * speed * GetFrameSeconds()));
+	}
+}
 
 bool GroundVehicleNode::PushPointOutsidePathingBox(KRVECTOR3 *point) const
 {

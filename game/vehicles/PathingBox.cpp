@@ -39,6 +39,11 @@ KRVECTOR3 PathingBox::GetRearPoint() const
 	return {m_vLowest.x - BOARDING_DISTANCE, 0, 0};
 }
 
+float PathingBox::GetRadius() const
+{
+	return std::hypot(std::max(-m_vLowest.x, m_vHighest.x), std::max(-m_vLowest.y, m_vHighest.y));
+}
+
 // Of two edges that are as near, the first counts: rear, left, front, right.
 bool PathingBox::PushPointOutside(KRVECTOR3 *point) const
 {

@@ -15,6 +15,7 @@ public:
 	void Update(const KRMATRIX &world);
 
 	KRVECTOR3 GetRearPoint() const; // in the vehicle's axes
+	float GetRadius() const;        // of a circle around its origin that holds it
 	bool PushPointOutside(KRVECTOR3 *point) const;
 	bool Intersects(KRVECTOR3 from, KRVECTOR3 to, KRVECTOR3 *corner) const;
 

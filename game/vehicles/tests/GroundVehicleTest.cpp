@@ -1,6 +1,8 @@
 #include "game/vehicles/GroundVehicleNode.h"
 
+#include "engine/audio/SoundSystem.h"
 #include "engine/collision/Collision.h"
+#include "engine/files/Asset.h"
 #include "engine/files/TextReader.h"
 #include "engine/foundation/Complaint.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
@@ -10,12 +12,15 @@
 #include "game/ai/places/PathManager.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/flow/campaign/GameData.h"
-#include "game/weapons/WeaponNode.h"
+#include "game/weapons/tests/FiringRange.h"
+#include "platform/console/ai.h"
 #include "platform/console/console.h"
+#include "platform/console/gx.h"
 #include "tests/BattleScene.h"
 #include "tests/Damage.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace
 {
@@ -59,6 +64,26 @@ public:
 		GroundVehicleNode &vehicle = Park(kind, points[0].position);
 		vehicle.SetSpawner(Add<Spawner>("spawncar"), SPAWN_HUMVEE, indices[0]);
 		return vehicle;
+	}
+
+	bool IsAnythingHeardAfter(float seconds)
+	{
+		Run(seconds);
+		std::array<int16_t, 2 * AI_FRAME> pairs;
+		AIMix(pairs.data(), AI_FRAME);
+		return std::ranges::any_of(pairs, [](int16_t sample) { return sample != 0; });
+	}
+
+	// The middle of the picture, twenty pixels each way
+	std::vector<uint32_t> Photograph(KRVECTOR3 from, KRVECTOR3 at)
+	{
+		Look(from, at);
+		Draw();
+		std::vector<uint32_t> pixels;
+		for (int y = -20; y <= 20; y += 4)
+			for (int x = -20; x <= 20; ++x)
+				pixels.push_back(std::bit_cast<uint32_t>(GXPeekPixel(320 + x, 228 + y)));
+		return pixels;
 	}
 };
 
@@ -285,6 +310,24 @@ TEST(GroundVehicle, WithoutFriendlyFireOurBulletsHurtOnlyTheEnemys)
 	}
 }
 
+TEST(GroundVehicle, ABulletsMarkStaysOnTheHullThatItHit)
+{
+	constexpr KRVECTOR3 EYE = {-20, -90, 50}, SIDE = {-20, 0, 50}, AWAY = {500, 0, 0};
+	const auto photograph = [&](bool isShot)
+	{
+		MotorPool scene;
+		GroundVehicleNode &vehicle = scene.Park("aav");
+		if (isShot)
+			FiringRange::Launch("m16rounds", EYE, (SIDE - EYE) * 100);
+		scene.Run(0.1f);
+		vehicle.SetPos(AWAY);
+		vehicle.UpdateVehicleData();
+		scene.Run(0.1f);
+		return scene.Photograph(EYE + AWAY, SIDE + AWAY);
+	};
+	EXPECT_NE(photograph(true), photograph(false));
+}
+
 // ---- Guns
 
 TEST(GroundVehicle, EveryGunShootsPastItsOwnHull)
@@ -392,6 +435,62 @@ TEST(GroundVehicle, ItsWheelsRollWithoutSlipAndTheFrontOnesSteer)
 	EXPECT_GT(car.GetPos().y, 0);
 }
 
+TEST(GroundVehicle, ALinkedPieceOfTrackLiesBetweenItsNeighbours)
+{
+	constexpr float KERB = 3;
+	MotorPool scene;
+	scene.PutAsset("gnd", "M1",
+	               std::string(Asset("gnd", "M1").GetBytes()) +
+	                   "\n[specs]\nfrontlink left_mid_rear left_mid_front\nrearlink left_mid_rear left_rear\n");
+	scene.AddWall({20, 0, -10}, {45, 100, KERB}); // under the second wheel on the left
+	GroundVehicleNode &tank = scene.Park("m1");
+	scene.Run(2);
+	const auto getWheel = [&](const char *name)
+	{ return tank.GetBoneWorldMat(tank.FindBoneIDByName(name)) * Inverse(tank.GetTransform()); };
+	const KRVECTOR3 track = Normalized(getWheel("l_mid_front").GetPos() - getWheel("l_rear").GetPos());
+	ASSERT_GT(track.z, 0.01f);
+	EXPECT_NEAR(getWheel("l_mid_rear").GetRow(0).z, track.z, 0.003f);
+	EXPECT_NEAR(getWheel("l_mid_front").GetRow(0).z, 0, 0.001f);
+}
+
+TEST(GroundVehicle, ItsEngineIsHeardFromSettingOffUntilItHasStopped)
+{
+	MotorPool scene;
+	scene.Look({300, 200, 60}, {300, 0, 60});
+	GroundVehicleNode &car =
+	    scene.ParkOnPath("humvee", {{{}}, {.position = {400, 0, 0}, .wait = 6}, {{600, 0, 0}}, {{1000, 0, 0}}});
+	const uint32_t free = gSoundSystem->CountFreeSoundPlayers();
+	const auto countSounds = [&] { return free - gSoundSystem->CountFreeSoundPlayers(); };
+	EXPECT_FALSE(scene.IsAnythingHeardAfter(0.2f));
+
+	car.SetUnmannedHalvecVehicle();
+	EXPECT_TRUE(scene.IsAnythingHeardAfter(0.2f));
+	EXPECT_EQ(countSounds(), 2u) << "it revs, too";
+	EXPECT_TRUE(scene.IsAnythingHeardAfter(6));
+	ASSERT_EQ(GetSpeed(car), 0);
+	EXPECT_EQ(countSounds(), 1u) << "it idles";
+
+	ASSERT_TRUE(scene.RunUntil([&] { return GetSpeed(car) > 0; }, 6));
+	EXPECT_EQ(countSounds(), 3u) << "the idling fades";
+	EXPECT_FALSE(scene.IsAnythingHeardAfter(9));
+	EXPECT_TRUE(car.GetPathState().bEnded);
+	EXPECT_EQ(countSounds(), 0u);
+}
+
+TEST(GroundVehicle, AManInItsWayDoesNotEndUpInItsHullWhenItBrakes)
+{
+	for (const auto &[kind, nose] : {std::pair{"aav", 154.0f}, {"bmp", 135.0f}, {"m1", 152.0f}})
+	{
+		MotorPool scene;
+		const SkinnedCharacterNode &player = scene.AddPlayer({400, 10, 0});
+		GroundVehicleNode &vehicle = scene.ParkOnPath(kind, {{{}}, {{500, 0, 0}}});
+		vehicle.SetUnmannedHalvecVehicle();
+		scene.Run(5.5f);
+		ASSERT_TRUE(vehicle.GetPathState().bEnded);
+		EXPECT_NEAR(player.GetPos().x - vehicle.GetPos().x, nose + 15, 10) << kind;
+	}
+}
+
 TEST(GroundVehicle, ThePathsLastPointSaysWhatBecomesOfIt)
 {
 	{
@@ -462,4 +561,34 @@ TEST(GroundVehicle, TellsWalkersTheWayRoundIt)
 	EXPECT_FALSE(car.SegmentIntersectsPathingBox({-300, 60, 0}, {300, 60, 0}, nullptr));
 	ASSERT_TRUE(car.SegmentIntersectsPathingBox({-300, 0, 0}, {300, 30, 0}, &corner));
 	EXPECT_NEAR(Distance(corner, {-112, 55.2f, 0}), 5, 0.01f);
+}
+
+// ---- Tuning
+
+TEST(GroundVehicle, AScriptMovesItsEyeAndItsModelDropsItAndShowsItsSprings)
+{
+	MotorPool scene;
+	GroundVehicleNode &car = scene.Park("humvee");
+	scene.Command("car.camo(0, 0, 0, 7); car.camo(0, 1, 1)");
+	EXPECT_LT(Distance(car.GetCamAttachPoint(0), car.GetGunPosition(0) + WORLD_UP * 7), 0.01f);
+
+	scene.Command("car.vehi()");
+	scene.Step();
+	EXPECT_NEAR(car.GetPos().z, 20, 1);
+	scene.Run(3);
+	EXPECT_NEAR(car.GetPos().z, 0, 0.1f);
+
+	const auto getHeightWith = [&](const char *line)
+	{
+		scene.Command(line);
+		scene.Step();
+		return car.GetPos().z;
+	};
+	const float high = getHeightWith("car.renz(10)");
+	EXPECT_NEAR(high - getHeightWith("car.renz(15)"), 5, 0.01f);
+
+	const KRVECTOR3 hub = car.GetBoneWorldMat(car.FindBoneIDByName("r_front")).GetPos();
+	const std::vector<uint32_t> plain = scene.Photograph(hub - KRVECTOR3{0, 200, 0}, hub);
+	scene.Command("car.rend()");
+	EXPECT_NE(scene.Photograph(hub - KRVECTOR3{0, 200, 0}, hub), plain);
 }
