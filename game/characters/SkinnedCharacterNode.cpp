@@ -232,6 +232,12 @@ bool SkinnedCharacterNode::IsInPlayerTeam() const
 	return GetTeam() == &gHalvecsApp->GetLocalTeam();
 }
 
+bool SkinnedCharacterNode::IsLedByPlayer() const
+{
+	const SkinnedCharacterNode *leader = GetTeam() ? GetTeam()->GetLeader() : nullptr;
+	return leader && leader->IsPlayer();
+}
+
 bool SkinnedCharacterNode::WatchesFor(const CharacterBody &other) const
 {
 	const auto *soldier = dynamic_cast<const SkinnedCharacterNode *>(&other);

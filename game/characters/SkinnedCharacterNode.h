@@ -77,7 +77,6 @@ public:
 
 	// ---- The frame (SkinnedCharacterNodeFrame.cpp)
 	int32_t Refresh(KRAbsoluteTime now) override;
-	float GetLightIntensity() const { return m_Visibility.m_fLightIntensity; }
 
 	// ---- Movement (SkinnedCharacterNodeMovement.cpp)
 	void CheckPortalCrossing() override;
@@ -171,7 +170,8 @@ public:
 	GroundVehicleNode *GetMyVehicle() const; // the first among his carriers, or null
 	const VehicleMount *GetMyMount() const;  // null for a driver too
 	bool IsInVehicle() const override { return GetMyVehicle() != nullptr; }
-	Mounting &GetMounting() { return m_Mounting; }
+	int32_t GetVehicleSeat() const { return m_nVehicleSeat; }
+	void SetVehicleSeat(int32_t seat) { m_nVehicleSeat = seat; } // for the vehicle that seats him
 	void TakeControlOfGroundVehicle(const char *name, int32_t seat); // -1: the one kept for him, or else the first
 	bool CanBeSummoned(const GroundVehicleNode *vehicle) const;      // null for any
 	void GiveOrderUseItem(Node *item);
@@ -371,7 +371,7 @@ public:
 	void ComputeCodeRecoil(int32_t bone, KRVECTOR3 point, KRVECTOR3 direction);
 	void UpdateCodeRecoil(KRScaledTime now) { m_Flinch.Refresh(now); }
 
-	// Negative damage heals. The cause is a DamageCause; impulse, attacker and ammunition may be null.
+	// Negative damage heals all but the dead. The cause is a DamageCause; impulse, attacker and ammunition may be null.
 	void TakeDamage(float damage, uint32_t cause, KRVECTOR3 point, const KRVECTOR3 *impulse, int32_t bone,
 	                SkinnedCharacterNode *attacker, AmmunitionNode *ammunition);
 	void TakeDamage(float damage, uint32_t cause, KRVECTOR3 point, const KRVECTOR3 *impulse, int32_t bone,
@@ -399,6 +399,10 @@ public:
 	void ClearFacialExpression();
 
 private:
+	static constexpr int32_t HEAD_BONE = 22; // of the skeleton that all people share
+	static constexpr float FULL_LEAN = 80;
+	static constexpr float COVER_REACH = 30; // so near a cover point, a player holds it
+
 	// SkinnedCharacterNodeFrame.cpp
 	void RunPendingInputs();
 	void RefreshPresence();
@@ -593,6 +597,8 @@ private:
 	void HandlePlayerDeath(SkinnedCharacterNode *killer);
 	void LeaveTheFight();
 	void PushRagDoll(KRVECTOR3 force, int32_t bone);
+	void Recover();
+	void GetBackOnFeet();
 	void RejoinTeam();
 	void ReportCapturedHVT(int32_t captor);
 
@@ -622,7 +628,7 @@ private:
 	CollisionSpheres m_Spheres;
 	Footing m_Footing;
 	Gait m_Gait;
-	Mounting m_Mounting;
+	int32_t m_nVehicleSeat = -1;
 	Handle<PortalNode> m_pPortal;        // the nearest, whose other side lights him too
 	CoverPoint *m_pCoverPoint = nullptr; // lasts as long as the level
 	std::unique_ptr<RoadFollowing> m_pRoad;

@@ -421,7 +421,7 @@ void SkinnedCharacterNode::DoRestrained(SkinnedCharacterNode *restrainer)
 	AddToRadars(*this, TRACK_NEUTRAL);
 
 	const int32_t captor = restrainer ? restrainer->GetTeamMember() : NO_PLAYER;
-	if (m_Identity.m_nHVT != NO_HVT)
+	if (m_Identity.HasHvtNumber())
 		ReportCapturedHVT(captor);
 	else if (captor != NO_PLAYER && wasFree && !IsDead())
 		gGameData->CaptureOpfor(captor, GetName(), m_Identity.m_nSurrenderPoints);

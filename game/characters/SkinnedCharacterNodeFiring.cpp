@@ -55,7 +55,7 @@ bool SkinnedCharacterNode::HasTriggerDown() const
 	if (const WeaponNode *weapon = GetEquippedWeapon())
 		return weapon->IsFiring();
 	const GroundVehicleNode *vehicle = GetMyVehicle();
-	return vehicle && vehicle->IsFiring(m_Mounting.m_nVehicleSeat);
+	return vehicle && vehicle->IsFiring(m_nVehicleSeat);
 }
 
 void SkinnedCharacterNode::StartAttackPrimary(float pressed)
@@ -74,8 +74,8 @@ void SkinnedCharacterNode::StartAttackPrimary(float pressed)
 void SkinnedCharacterNode::SetMountedTrigger(GroundVehicleNode &vehicle, bool down)
 {
 	if (!down)
-		return vehicle.ReleaseTrigger(m_Mounting.m_nVehicleSeat);
-	vehicle.PullTrigger(m_Mounting.m_nVehicleSeat);
+		return vehicle.ReleaseTrigger(m_nVehicleSeat);
+	vehicle.PullTrigger(m_nVehicleSeat);
 	if (!HasTriggerDown()) // the vehicle has refused
 		return;
 	m_Attack.m_nMuzzleFlashFrames = MUZZLE_FLASH_FRAMES;

@@ -19,8 +19,6 @@
 
 namespace
 {
-constexpr KRScaledTime NEVER(-1);
-
 constexpr KRAbsoluteTime HEALING_STEP(100);
 constexpr KRAbsoluteTime UNTIL_NEXT_WOUND(99'999'000);
 constexpr KRAbsoluteTime WEAPON_DROP_DELAY(1000); // after his death or capture
@@ -299,7 +297,8 @@ void SkinnedCharacterNode::RefreshAnimations()
 {
 	if (!m_Death.m_bRagDollActive)
 		RefreshAnimState();
-	if (m_pMesh && m_nOverrideAnimation != -1 && m_nOverrideAnimation != m_pMesh->GetLowerBodyCurrentAnim())
+	if (m_pMesh && m_nOverrideAnimation != SkinnedMultiMesh::NONE &&
+	    m_nOverrideAnimation != m_pMesh->GetLowerBodyCurrentAnim())
 		for (bool upper : {false, true})
 			m_pMesh->SetAnimation(m_nOverrideAnimation, GetNodeTime(), 1, upper);
 }
@@ -318,24 +317,24 @@ void SkinnedCharacterNode::Turn()
 void SkinnedCharacterNode::RefreshIdling()
 {
 	WaitIdle &idle = m_Idle;
-	if (idle.m_tIdlePoseBlendStart != NEVER)
+	if (idle.m_tIdlePoseBlendStart != WaitIdle::NEVER)
 	{
 		const float length = IsPlayingWaitIdle() ? idle.m_fIdleBlendTime : idle.m_fWaitIdleAnimBlend;
 		const float share = std::clamp(Seconds(GetNodeTime() - idle.m_tIdlePoseBlendStart) / length, 0.0f, 1.0f);
 		idle.m_fIdleTwist = Lerp(idle.m_fIdleTwistStart, idle.m_fIdleTwistTarget, share);
 		idle.m_fIdlePitch = Lerp(idle.m_fIdlePitchStart, idle.m_fIdlePitchTarget, share);
 		if (share == 1)
-			idle.m_tIdlePoseBlendStart = NEVER;
+			idle.m_tIdlePoseBlendStart = WaitIdle::NEVER;
 		const KRMATRIX roll = RotationFromDegrees({0, 0, idle.m_fIdleTwist});
 		if (WeaponNode *weapon = GetEquippedWeapon())
 			weapon->SetAttachDeltaMat(&roll);
 	}
-	if (idle.m_tIdleSince != NEVER &&
+	if (idle.m_tIdleSince != WaitIdle::NEVER &&
 	    Seconds(GetNodeTime() - idle.m_tIdleSince) > m_IdleSettings.m_fWaitIdleTime + idle.m_fWaitIdleDelay)
 	{
 		if (GetCameraType() == CAMERA_THIRD_PERSON)
 			PlayWaitIdle();
-		idle.m_tIdleSince = NEVER;
+		idle.m_tIdleSince = WaitIdle::NEVER;
 	}
 }
 
@@ -367,7 +366,7 @@ void SkinnedCharacterNode::PoseUpperBody()
 	UpdateCodeRecoil(GetNodeTime());
 	const HitFlinch::Angles &flinch = m_Flinch.m_afCodeRecoil;
 
-	if (m_nOverrideAnimation != -1)
+	if (m_nOverrideAnimation != SkinnedMultiMesh::NONE)
 		m_pMesh->SetUpperBodyTwistAndPitch(0, 0, 0);
 	else if (IsInVehicle())
 		m_pMesh->SetUpperBodyTwistAndPitch(flinch[HitFlinch::BODY_TWIST], 0, flinch[HitFlinch::BODY_ROLL]);

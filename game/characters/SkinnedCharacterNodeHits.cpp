@@ -19,8 +19,10 @@
 
 namespace
 {
-constexpr int32_t UPPER_BODY_BONE = 12, HEAD_BONE = 22;
+constexpr int32_t UPPER_BODY_BONE = 12;
 constexpr float SIGHT_POINT_RADIUS = 5, WHIZ_RADIUS = 10;
+constexpr float HEAD_FACTOR = 6, FRIEND_HEAD_FACTOR = 3;
+constexpr int32_t WEAKENED_HEALTH = 60, WEAKENED_FRIEND_HEALTH = 40;
 constexpr float HIT_STRESS = 1.4f;
 constexpr KRScaledTime TAKING_FIRE_AFTER(15000); // of peace, a hit on a mate is news
 constexpr float TAKING_FIRE_SECONDS = 3;
@@ -55,15 +57,15 @@ float GetZoneFactor(const SkinnedCharacterNode &victim, Zone zone)
 	if (zone != ZONE_HEAD)
 		return zone == ZONE_OTHER ? 1 : identity.GetBodyArmorFactor();
 	const bool hardest = gGameData->GetDifficulty() == DIFFICULTY_SIMULATION;
-	return identity.GetHelmetFactor() * (!victim.IsOnPlayerSide() ? 6 : hardest ? 3 : 1);
+	return identity.GetHelmetFactor() * (!victim.IsOnPlayerSide() ? HEAD_FACTOR : hardest ? FRIEND_HEAD_FACTOR : 1);
 }
 
 // Whether wounds tell on him by now. The player's side bears them, except on the hardest difficulty.
 bool IsWeakened(const SkinnedCharacterNode &victim)
 {
 	if (!victim.IsOnPlayerSide())
-		return victim.GetHealth() <= 60;
-	return victim.GetHealth() <= 40 && gGameData->GetDifficulty() == DIFFICULTY_SIMULATION;
+		return victim.GetHealth() <= WEAKENED_HEALTH;
+	return victim.GetHealth() <= WEAKENED_FRIEND_HEALTH && gGameData->GetDifficulty() == DIFFICULTY_SIMULATION;
 }
 
 // Friends are hurt only by a player, with friendly fire on. Enemies hurt one another, but never their officers.
@@ -74,7 +76,7 @@ bool CanHurt(const SkinnedCharacterNode &shooter, const SkinnedCharacterNode &vi
 		return !victim.IsOnPlayerSide() || !shooter.IsOnPlayerSide() || (shooter.IsPlayer() && friendlyFire);
 	if (victim.IsOnPlayerSide() && (!friendlyFire || shooter.GetAI()))
 		return false;
-	return victim.GetAI() && victim.GetIdentity().m_nHVT == NO_HVT;
+	return victim.GetAI() && !victim.GetIdentity().HasHvtNumber();
 }
 
 // The arrows of the view: 0 is ahead, and they count clockwise.

@@ -19,7 +19,6 @@
 namespace
 {
 
-constexpr float COVER_REACH = 30;
 constexpr KRAbsoluteTime HOLD_TO_LIE_DOWN{1000};
 constexpr KRAbsoluteTime BETWEEN_MED_KITS{5000};
 constexpr int32_t BADLY_HURT = 40;
@@ -166,7 +165,7 @@ void SkinnedCharacterNode::Pitch(float degrees)
 	if (!GetCarrier() || !IsPlayer())
 		m_Facing.m_fPitchInput -= degrees * GetLookScale();
 	else if (GroundVehicleNode *vehicle = GetMyVehicle())
-		vehicle->InputPitch(m_Mounting.m_nVehicleSeat, degrees);
+		vehicle->InputPitch(m_nVehicleSeat, degrees);
 }
 
 void SkinnedCharacterNode::InputYaw(float degrees)
@@ -177,7 +176,7 @@ void SkinnedCharacterNode::InputYaw(float degrees)
 	if (!GetCarrier())
 		m_Facing.m_fYawInput -= degrees * GetLookScale();
 	else if (GroundVehicleNode *vehicle = GetMyVehicle(); vehicle && IsPlayer())
-		vehicle->InputYaw(m_Mounting.m_nVehicleSeat, -degrees);
+		vehicle->InputYaw(m_nVehicleSeat, -degrees);
 }
 
 float SkinnedCharacterNode::GetLookScale() const

@@ -17,7 +17,6 @@ namespace
 {
 constexpr float LADDER_TOP_REACH = 10;   // he steps off when his hip is so near the top
 constexpr float LADDER_BOTTOM_SLACK = 5; // or his feet so far below the foot
-constexpr float COVER_REACH = 30;
 constexpr float TRANSPORT_DISTANCE = 50000, TRANSPORT_LIFT = 40;
 constexpr float TRANSPORT_CLEARANCE = 1.1f; // in radii of his sphere
 constexpr float DOORWAY_DEPTH = 20;         // a portal so near its sill is the doorway's

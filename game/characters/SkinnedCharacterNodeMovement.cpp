@@ -27,7 +27,6 @@ constexpr float HARMLESS_LANDING = 300; // units a second
 constexpr float LANDING_SPEED_PER_POINT = 5;
 constexpr float LOST_DAMAGE = 120; // for leaving the world
 
-constexpr int32_t HEAD_BONE = 22;
 constexpr float LYING_REACH = 1.4f; // from the hip, in distances of the head
 constexpr float LYING_HEIGHT = 10;
 
@@ -197,7 +196,7 @@ void SkinnedCharacterNode::ReturnToLastFloor()
 		SetPos(GetPos() + *m_Footing.m_vRestorePos - GetFloatBoneWorldPos(), false);
 	m_vMove = m_vVelocity = {};
 	if (!IsInPlayerTeam())
-		TakeDamage(LOST_DAMAGE, DAMAGE_FATE, GetPos(), nullptr, -1, false);
+		TakeDamage(LOST_DAMAGE, DAMAGE_FATE, GetPos(), nullptr, Attachment::NO_BONE, false);
 }
 
 // He is lifted onto a floor above his feet at once, and sinks to one below them by gravity.
@@ -229,7 +228,7 @@ void SkinnedCharacterNode::Land()
 		return;
 	DoInputAnimStateDesired(REQUEST_LAND);
 	if (speed > HARMLESS_LANDING)
-		TakeDamage((speed - HARMLESS_LANDING) / LANDING_SPEED_PER_POINT, DAMAGE_FALL, GetPos(), nullptr, -1, false);
+		TakeDamage((speed - HARMLESS_LANDING) / LANDING_SPEED_PER_POINT, DAMAGE_FALL, GetPos(), nullptr, Attachment::NO_BONE, false);
 }
 
 // ---- Scenes, pace and stance
@@ -266,8 +265,8 @@ void SkinnedCharacterNode::SetMaxMove(int32_t limit)
 	if (wounded && brain && GetHealth() <= DESPERATE_HEALTH && !(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD) &&
 	    !IsInVehicle())
 	{
-		brain->SetWantedTactic(m_Identity.m_nHVT != -1 ? TACTIC_SURRENDER : TACTIC_CHARGE);
-		if (m_Identity.m_nHVT == -1)
+		brain->SetWantedTactic(m_Identity.HasHvtNumber() ? TACTIC_SURRENDER : TACTIC_CHARGE);
+		if (!m_Identity.HasHvtNumber())
 			brain->ForceTactic(TACTIC_CHARGE);
 	}
 	if (m_AnimState.GetPostureDesired() & POSTURE_LIMP)

@@ -38,7 +38,7 @@ const char *NameTarget(Node &node, const Team &squad)
 	if (!man)
 		return nullptr;
 	const SkinnedCharacterNode &target = *man;
-	if (target.GetIdentity().m_nHVT != -1)
+	if (target.GetIdentity().HasHvtNumber())
 		return "firehvt";
 	if (target.GetIdentity().m_bHvtType5)
 		return "firetom";

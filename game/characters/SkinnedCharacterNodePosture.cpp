@@ -17,9 +17,7 @@ namespace
 {
 
 constexpr int32_t NONE = -1;
-constexpr KRScaledTime NEVER{-1};
 
-constexpr float FULL_LEAN = 80;
 constexpr float LEG_TURN_RATE = 180;  // degrees a second
 constexpr float WEAPON_OFFSET = 4;    // to the side of the line between him and what he aims at
 constexpr float LAUNCHER_TWIST = 15;  // degrees
@@ -65,7 +63,7 @@ void SkinnedCharacterNode::SetNewAnimState(ANIMATION_STATE state, float blend)
 	else if (state != STATE_NONE)
 	{
 		StopPlayingWaitIdle();
-		m_Idle.m_tIdleSince = NEVER;
+		m_Idle.m_tIdleSince = WaitIdle::NEVER;
 		m_AnimState.SetState(state, blend);
 	}
 }
@@ -226,7 +224,7 @@ int32_t SkinnedCharacterNode::SetAnimations(int32_t slot, KRScaledTime time, flo
 	if (const int32_t failed = CharacterBody::SetAnimations(slot, time, blend, upper, halfOnly, start))
 		return failed;
 	const bool idle = AreLegsIdle(m_pMesh->GetLowerBodyCurrentAnimSlot()) && !m_AnimState.IsTransitioning();
-	m_Idle.m_tIdleSince = idle ? GetNodeTime() : NEVER;
+	m_Idle.m_tIdleSince = idle ? GetNodeTime() : WaitIdle::NEVER;
 	if (upper || !halfOnly)
 		PlayInFirstPerson(slot, blend, start);
 	return 0;
@@ -348,7 +346,7 @@ void SkinnedCharacterNode::StopPlayingWaitIdle()
 void SkinnedCharacterNode::InterruptIdling()
 {
 	StopPlayingWaitIdle();
-	if (m_Idle.m_tIdleSince != NEVER)
+	if (m_Idle.m_tIdleSince != WaitIdle::NEVER)
 		m_Idle.m_tIdleSince = GetNodeTime();
 }
 

@@ -312,7 +312,8 @@ std::optional<int32_t> SkinnedCharacterNode::RunLevelWord(const char *word, Argu
 {
 	static constexpr Word<Man> WORDS[] = {
 	    {"die", ANY,
-	     [](Man &man, Arguments) { man.TakeDamage(DEADLY_DAMAGE, DAMAGE_FATE, man.GetPos(), nullptr, -1, false); }},
+	     [](Man &man, Arguments)
+	     { man.TakeDamage(DEADLY_DAMAGE, DAMAGE_FATE, man.GetPos(), nullptr, Attachment::NO_BONE, false); }},
 	    {Whole("sethealth"), Exactly(1), [](Man &man, Arguments in) { man.SetHealthLevel(in.Integer(0)); }},
 	    {"delete", ANY, CALL<Delete>},
 	    {Whole("invalid"), ANY, CALL<LeaveOperationArea>},
@@ -446,7 +447,7 @@ std::optional<int32_t> SkinnedCharacterNode::RunTuningWord(const char *word, Arg
 	    {"maxt", ONE, [](Man &man, Arguments in) { man.m_TurnRates.m_afMaxTurn[TurnRates::MOVING] = in.Number(0); }},
 	    {"maxu", ONE,
 	     [](Man &man, Arguments in) { man.m_TurnRates.m_afMaxTurn[TurnRates::UPPER_BODY] = in.Number(0); }},
-	    {"float", ONE, [](Man &man, Arguments in) { man.SetFloorTrackTime(in.Number(0) == 0 ? -1.0f : 0.0f); }},
+	    {"float", ONE, [](Man &man, Arguments in) { man.SetFloorTrackTime(in.Number(0) == 0 ? Footing::ALWAYS : 0); }},
 	    {"toggle", Exactly(1), [](Man &man, Arguments in) { man.m_Orders.m_bToggleSelection = in.Boolean(0); }},
 	    {Whole("pronebspherepos"), THREE,
 	     [](Man &man, Arguments in) { man.m_Spheres.m_vProneBSpherePos = in.Vector(0); }},

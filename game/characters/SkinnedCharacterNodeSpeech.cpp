@@ -31,12 +31,6 @@ void SkinnedCharacterNode::Speak(const char *line, bool radio)
 	m_pVoice->PlayVoice(line, radio);
 }
 
-bool SkinnedCharacterNode::IsLedByPlayer() const
-{
-	const SkinnedCharacterNode *leader = GetTeam() ? GetTeam()->GetLeader() : nullptr;
-	return leader && leader->IsPlayer();
-}
-
 void SkinnedCharacterNode::LetNearestMateSay(const char *line)
 {
 	static constexpr float ANY_DISTANCE = 9999999;

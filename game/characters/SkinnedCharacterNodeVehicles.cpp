@@ -22,6 +22,11 @@ constexpr float HATCH_DEPTH = 44;
 // The first of three bones, each the parent of the next
 constexpr int32_t RIGHT_LEG = 2, LEFT_LEG = 6, RIGHT_ARM = 14, LEFT_ARM = 18;
 
+// The shares of the gun's angles that his head follows, and by which he leans to the side; the rest of the yaw is
+// twist.
+constexpr float HEAD_PITCH_SHARE = 0.6f, HEAD_PITCH_SHARE_ON_TRUCK = 0.8f, HEAD_YAW_SHARE = 0.3f,
+                HEAD_ROLL_SHARE = 0.5f;
+constexpr float LEAN_SHARE = 0.5f, LEAN_SHARE_IN_NEST = 0.75f;
 // On a truck he stoops to fire upwards.
 constexpr float STOOP_PER_DEGREE = 0.6f, DEEPEST_STOOP = -10, HIGHEST_STRETCH = 0.3f;
 
@@ -70,7 +75,7 @@ GroundVehicleNode *SkinnedCharacterNode::GetMyVehicle() const
 const VehicleMount *SkinnedCharacterNode::GetMyMount() const
 {
 	const GroundVehicleNode *vehicle = GetMyVehicle();
-	return vehicle ? vehicle->GetMount(m_Mounting.m_nVehicleSeat) : nullptr;
+	return vehicle ? vehicle->GetMount(m_nVehicleSeat) : nullptr;
 }
 
 // ---- Getting on and off
@@ -101,7 +106,6 @@ void SkinnedCharacterNode::TakeControlOfGroundVehicle(const char *name, int32_t 
 	m_Optics.m_bRezoomPending = m_Gait.m_bSprinting = false;
 	m_Attack.ForgetPlans();
 	SitUpStraight();
-	m_Mounting.m_afVehicleSeatAim = {};
 
 	vehicle->TakeControl(this, seat);
 	EnterMouseLookMode();
@@ -127,7 +131,7 @@ void SkinnedCharacterNode::LeaveVehicle(GroundVehicleNode &vehicle, bool placeAt
 	SitUpStraight();
 	vehicle.RemoveGunner(*this);
 	vehicle.RemoveDriver(*this);
-	if (const int32_t seat = std::exchange(m_Mounting.m_nVehicleSeat, GroundVehicleNode::NO_SEAT);
+	if (const int32_t seat = std::exchange(m_nVehicleSeat, GroundVehicleNode::NO_SEAT);
 	    seat != GroundVehicleNode::NO_SEAT)
 		vehicle.TakeControl(nullptr, seat);
 	CharacterBody::DetachFrom();
@@ -163,7 +167,7 @@ bool SkinnedCharacterNode::CanBeSummoned(const GroundVehicleNode *vehicle) const
 	if (IsPlayer() || !GetTeam() || IsLedByPlayer() || GetTeam()->IsOn(SIDE_CIVILIAN) || !CanTakeOrders(*this) ||
 	    !IsVisible() || GetCarrier())
 		return false;
-	if (m_Identity.m_nHVT != -1 || m_Identity.m_bHvtType5 || m_Identity.m_bHvtType6 ||
+	if (m_Identity.HasHvtNumber() || m_Identity.m_bHvtType5 || m_Identity.m_bHvtType6 ||
 	    std::ranges::count(TOO_BUSY_FOR_A_GUN, GetTacticOf(*this)))
 		return false;
 	return !vehicle || gObstacleManager->SpaceReachableFromSpace(GetSpaceOf(*this), GetSpaceOf(*vehicle), false);
@@ -192,7 +196,7 @@ void SkinnedCharacterNode::AimGun(KRVECTOR3 point)
 	GroundVehicleNode *vehicle = GetMyVehicle();
 	if (!vehicle)
 		return;
-	const int32_t seat = m_Mounting.m_nVehicleSeat;
+	const int32_t seat = m_nVehicleSeat;
 	float pitch = 0, yaw = 0;
 	Vec3GetPitchYaw(Normalized(point - vehicle->GetGunPosition(seat)), &pitch, &yaw);
 	vehicle->InputYaw(seat, Wrap180(yaw - vehicle->GetGunYaw(seat)));
@@ -207,15 +211,15 @@ void SkinnedCharacterNode::FollowGun()
 		return;
 	const float yaw = mount->yaw.fAngle;
 	m_Facing.m_fHeadPitch = mount->nType == MOUNT_TECHNICAL
-	                            ? -0.8f * GetMyVehicle()->GetGunPitch(m_Mounting.m_nVehicleSeat)
-	                            : -0.6f * mount->pitch.fAngle;
+	                            ? -HEAD_PITCH_SHARE_ON_TRUCK * GetMyVehicle()->GetGunPitch(m_nVehicleSeat)
+	                            : -HEAD_PITCH_SHARE * mount->pitch.fAngle;
 	if (mount->nType != MOUNT_GENERIC && mount->nType != MOUNT_MG_NEST)
 		return; // his seat turns with the gun
 
-	const float leaning = mount->nType == MOUNT_MG_NEST ? 0.75f : 0.5f; // the rest of the turn is twist
+	const float leaning = mount->nType == MOUNT_MG_NEST ? LEAN_SHARE_IN_NEST : LEAN_SHARE;
 	TurnSpine(*m_pMesh, -leaning * yaw, (1 - leaning) * yaw);
-	m_Facing.m_fHeadYaw = 0.3f * yaw;
-	m_Facing.m_fHeadRoll = 0.5f * yaw;
+	m_Facing.m_fHeadYaw = HEAD_YAW_SHARE * yaw;
+	m_Facing.m_fHeadRoll = HEAD_ROLL_SHARE * yaw;
 }
 
 // After it is posed and put on its seat: inverse kinematics keep his hands on the grips, and on a truck his feet on
@@ -226,7 +230,7 @@ void SkinnedCharacterNode::HoldOnToGun()
 	if (!mount || !m_pMesh || mount->nType == MOUNT_TURRET)
 		return;
 	const GroundVehicleNode &vehicle = *GetMyVehicle();
-	const int32_t seat = m_Mounting.m_nVehicleSeat;
+	const int32_t seat = m_nVehicleSeat;
 	const auto reach = [this](int32_t limb, const std::optional<KRMATRIX> &goal)
 	{
 		if (goal)

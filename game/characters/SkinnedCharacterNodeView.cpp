@@ -12,7 +12,6 @@
 
 namespace
 {
-constexpr float FULL_LEAN = 80;
 constexpr float MOUSE_LOOK_HEIGHT = 80;
 constexpr float LOOK_DISTANCE = 9'999'999;
 constexpr float TILT_SPEED = 1, TILT_RETURN_SPEED = 0.25f; // radians a second
@@ -137,14 +136,14 @@ KRMATRIX SkinnedCharacterNode::CalculateFirstPersonMatrix()
 KRVECTOR3 SkinnedCharacterNode::GetMouseLookCameraPos() const
 {
 	if (const GroundVehicleNode *vehicle = GetMyVehicle())
-		return vehicle->GetCamAttachPoint(m_Mounting.m_nVehicleSeat);
+		return vehicle->GetCamAttachPoint(m_nVehicleSeat);
 	return GetFloatBoneWorldPos() + WORLD_UP * MOUSE_LOOK_HEIGHT;
 }
 
 KRVECTOR3 SkinnedCharacterNode::GetMouseLookViewVector() const
 {
 	const GroundVehicleNode *vehicle = GetMyVehicle();
-	return vehicle ? vehicle->GetAimVector(m_Mounting.m_nVehicleSeat) : GetLookDirection();
+	return vehicle ? vehicle->GetAimVector(m_nVehicleSeat) : GetLookDirection();
 }
 
 std::optional<SkinnedCharacterNode::LookedAt> SkinnedCharacterNode::GetLookAtPoint() const

@@ -80,6 +80,8 @@ struct CharacterIdentity
 	float GetBodyArmorFactor() const { return m_nArmor & ARMOR_HEAVY ? 0.5f : m_nArmor & ARMOR_LIGHT ? 0.75f : 1; }
 	float GetHelmetFactor() const { return m_nArmor & ARMOR_HEAVY_HELMET ? 0.5f : m_nArmor & ARMOR_HELMET ? 0.75f : 1; }
 
+	bool HasHvtNumber() const { return m_nHVT != -1; }
+
 	uint32_t m_nCharacterFlags = 0;
 	uint32_t m_nArmor = 0;
 	int32_t m_nPlayerIndex = -1; // on a split screen
@@ -102,7 +104,6 @@ struct CharacterHealth
 	KRScaledTime m_tLastDamage;
 	KRAbsoluteTime m_tLastHealed;
 	KRAbsoluteTime m_tRestrained; // or died
-	int32_t m_nMaxMedKits = 8;
 	int32_t m_nMedKits = 0;
 	bool m_bGodMode = false;
 };
@@ -276,7 +277,7 @@ struct Facing
 	float m_fGaitRotation = 0;      // what his posture last asked of them
 	float m_fLowerBodyTurn = 0;     // where they are
 	float m_fLowerBodyTurnTime = 0; // seconds left
-	float m_fLean = 0;              // to the right; 80 is all the way
+	float m_fLean = 0;              // to the right, up to FULL_LEAN
 	float m_fHeadYaw = 0, m_fHeadPitch = 0, m_fHeadRoll = 0;
 };
 
@@ -320,9 +321,11 @@ struct IdleSettings
 // Who has nothing to do lowers his weapon, and after a while fidgets.
 struct WaitIdle
 {
+	static constexpr KRScaledTime NEVER{-1};
+
 	void BlendPoseTo(float twist, float pitch, KRScaledTime now);
 
-	KRScaledTime m_tIdleSince{-1};
+	KRScaledTime m_tIdleSince = NEVER;
 	float m_fWaitIdleDelay = 0;                          // seconds, by chance
 	int32_t m_nWaitIdleAnim = -1;                        // the group
 	int32_t m_nWaitIdlePlaying = -1;                     // within it
@@ -331,7 +334,7 @@ struct WaitIdle
 	float m_fIdleBlendTime = 1;                          // seconds into a wait idle
 	float m_fWaitIdleAnimBlend = 0.2f;                   // and out of it
 
-	KRScaledTime m_tIdlePoseBlendStart{-1};
+	KRScaledTime m_tIdlePoseBlendStart = NEVER;
 	float m_fIdleTwist = 0, m_fIdleTwistStart = 0, m_fIdleTwistTarget = 0; // of the weapon
 	float m_fIdlePitch = 0, m_fIdlePitchStart = 0, m_fIdlePitchTarget = 0;
 };
@@ -388,12 +391,6 @@ struct Gait
 	int32_t m_nMaxMove = 0; // the limit of his pace: 0 for none, 3 limps
 	bool m_bSprinting = false;
 	bool m_bLimping = false;
-};
-
-struct Mounting
-{
-	int32_t m_nVehicleSeat = -1;
-	std::array<float, 2> m_afVehicleSeatAim = {};
 };
 
 // ---- The player's

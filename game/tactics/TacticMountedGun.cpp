@@ -198,7 +198,7 @@ bool TacticEngageFixed::IsGunOnTarget() const
 	const GroundVehicleNode *vehicle = m_Character.GetMyVehicle();
 	if (!vehicle)
 		return false;
-	const int32_t seat = m_Character.GetMounting().m_nVehicleSeat;
+	const int32_t seat = m_Character.GetVehicleSeat();
 	const KRVECTOR3 line = m_AI.GetTargetPos() - vehicle->GetGunPosition(seat);
 	return IsNear(vehicle->GetAimVector(seat), Normalized(line), AIM_TOLERANCE / Length(line));
 }

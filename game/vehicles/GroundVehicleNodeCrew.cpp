@@ -153,7 +153,7 @@ void GroundVehicleNode::Seat(SkinnedCharacterNode &character, int32_t seat)
 	else
 		Carry(character, PLAIN_SEAT);
 	character.SetLowerBodyVisible(mount.nType != MOUNT_TURRET);
-	character.GetMounting().m_nVehicleSeat = seat;
+	character.SetVehicleSeat(seat);
 	SitDown(character, m_Kind.seatedAnimation);
 
 	mount.pGunner = &character;
