@@ -171,7 +171,7 @@ public:
 	const VehicleMount *GetMyMount() const;  // null for a driver too
 	bool IsInVehicle() const override { return GetMyVehicle() != nullptr; }
 	int32_t GetVehicleSeat() const { return m_nVehicleSeat; }
-	void SetVehicleSeat(int32_t seat) { m_nVehicleSeat = seat; } // for the vehicle that seats him
+	void SetVehicleSeat(int32_t seat) { m_nVehicleSeat = seat; }     // for the vehicle that seats him
 	void TakeControlOfGroundVehicle(const char *name, int32_t seat); // -1: the one kept for him, or else the first
 	bool CanBeSummoned(const GroundVehicleNode *vehicle) const;      // null for any
 	void GiveOrderUseItem(Node *item);

@@ -101,7 +101,12 @@ void SkinnedCharacterNode::TakeDamage(float damage, uint32_t cause, KRVECTOR3 po
 
 void SkinnedCharacterNode::Heal(float amount)
 {
+	if (IsDead())
+		return;
+	const bool wasDown = !IsConscious();
 	m_Health.m_nHealth = ToSInt32(static_cast<float>(GetHealth()) + std::trunc(amount));
+	if (wasDown && IsConscious())
+		Recover();
 }
 
 float SkinnedCharacterNode::ScaleDamage(float damage, uint32_t cause) const
@@ -332,18 +337,44 @@ void SkinnedCharacterNode::DoneDying()
 
 // ---- A new life
 
+// A corpsman only keeps a mate from dying. Whom a script heals further goes on with what he still carries.
+void SkinnedCharacterNode::Recover()
+{
+	GetBackOnFeet();
+	DelayRegeneration();
+	m_Weapons.m_pLastWeapon = GetPrimaryWeapon() ? GetPrimaryWeapon() : GetSecondaryWeapon();
+	FlashOnRadars(*this, FLASH_STEADY);
+	if (PlatoonMember *listed = IsInPlayerTeam() ? gGameData->GetHalvecFromPlatoon(GetTeamMember()) : nullptr)
+		listed->critical = false;
+}
+
 void SkinnedCharacterNode::Resurrect()
+{
+	m_Health.m_nHealth = FULL_HEALTH;
+	m_Accuracy.m_fInjuryAccuracy = 1;
+	DeleteWeapons();
+	m_Weapons = {};
+	SetMaxMove(0);
+	SetVisibleDistance(0);
+	m_Visibility.m_bHiddenByTakeDown = false;
+
+	if (gCamera)
+		SetScene(gCamera->GetScene());
+	GetBackOnFeet();
+	RejoinTeam();
+	RestoreWeaponStates();
+}
+
+// At once, and with empty hands
+void SkinnedCharacterNode::GetBackOnFeet()
 {
 	static constexpr float LIFT = 46, FLOOR_TRACK_SECONDS = 20;
 	gPhysicsManager->UnregisterRagDoll(GetPhysicsSlot(), NO_SLOT);
 	m_Death.m_nRagDoll = NO_SLOT;
 	m_Death.m_bRagDollActive = m_Death.m_bWeaponDroppedOnDeath = false;
-	m_Health.m_nHealth = FULL_HEALTH;
-	m_Accuracy.m_fInjuryAccuracy = 1;
 	m_Flinch = {};
-	DeleteWeapons();
-	m_Weapons = {};
 	m_Attack = {};
+	InstantUnequip();
 
 	ResetRefreshCount();
 	if (m_pMesh)
@@ -351,18 +382,10 @@ void SkinnedCharacterNode::Resurrect()
 	SetNewAnimState(STATE_IDLE, 0);
 	SetLowerBodyRotation(0);
 	m_Facing.m_fYawInput = m_Facing.m_fPitchInput = m_Facing.m_fPitch = 0;
-	SetMaxMove(0);
-	SetVisibleDistance(0);
-	m_Visibility.m_bHiddenByTakeDown = false;
 
 	m_Footing = {.m_fFloorTrackTime = FLOOR_TRACK_SECONDS};
-	if (gCamera)
-		SetScene(gCamera->GetScene());
 	Move({0, 0, LIFT});
 	RegisterPhysics(OBJECT_CHARACTER);
-
-	RejoinTeam();
-	RestoreWeaponStates();
 }
 
 void SkinnedCharacterNode::RejoinTeam()

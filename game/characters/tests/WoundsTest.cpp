@@ -332,6 +332,39 @@ TEST_F(Wounds, AMateLiesWoundedAndTheSecondLosesTheMap)
 	EXPECT_TRUE(gGameData->HasMapFailed());
 }
 
+TEST_F(Wounds, HealingRaisesAWoundedMateButNotTheDead)
+{
+	AddPlayer({0, 1000, 0});
+	Man &mate = AddMate("mate", {}), &enemy = AddEnemy("enemy", {0, -1000, 0});
+	for (const bool ragDoll : {false, true})
+	{
+		SCOPED_TRACE(ragDoll);
+		mate.DeleteWeapons();
+		Arm(mate, "rifle_m16");
+		mate.SetSecondaryWeapon(Make("pistol_m1911", false));
+		mate.SetHealthLevel(-50);
+		if (ragDoll)
+			mate.RagDoll(true);
+		Run(3);
+		mate.SetHealthLevel(0); // as the corpsman does
+		Run(1);
+		EXPECT_LT(mate.GetHeadPos().z, 25);
+
+		mate.SetHealthLevel(60);
+		Run(3);
+		EXPECT_GT(mate.GetHeadPos().z, 50);
+		EXPECT_TRUE(mate.GetPistol() && mate.GetWeaponInHand() == mate.GetPistol()); // his rifle has fallen
+		EXPECT_FALSE(gGameData->GetHalvecFromPlatoon(mate.GetTeamMember())->critical);
+		const KRVECTOR3 start = mate.GetPos();
+		Hold(mate, COMMAND_MOVE_FORWARD, 1);
+		EXPECT_GT(Distance(start, mate.GetPos()), 100);
+	}
+
+	enemy.SetHealthLevel(0);
+	enemy.SetHealthLevel(FULL_HEALTH);
+	EXPECT_TRUE(enemy.IsDead());
+}
+
 TEST_F(Wounds, ThePlayersDeathTurnsTheCameraToHisKillerAndLosesTheMap)
 {
 	Man &player = AddArmedPlayer(), &killer = AddEnemy("killer", {400, 0, 0});
