@@ -125,8 +125,8 @@ void SkinnedCharacterNode::InputOrderSuppressFire()
 	const auto place = GetLookAtPoint();
 	if (!place || !GetSquadToOrder())
 		return;
-	GetTeam()->OrderSuppressCover(place->vPoint, place->pScene, false);
 	ExecuteCommand(COMMAND_SPEAK, "order_suppress");
+	GetTeam()->OrderSuppressCover(place->vPoint, place->pScene, false);
 }
 
 // ---- Marching and firing
