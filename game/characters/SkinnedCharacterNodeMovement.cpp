@@ -75,6 +75,8 @@ void SkinnedCharacterNode::TryToMove()
 	if (m_AnimState.IsProne())
 		m_vMove = TransformDirection(GetCrawlDirection(m_AnimState.GetPosture()), m_World) *
 		          (CRAWL_SPEED * GetFrameSeconds());
+	else if (IsPlayingWaitIdle()) // or in time it would carry a sentry off his post
+		m_vMove -= m_vRootMotion;
 	const float drop = m_nFloatBone < 0 ? m_Footing.m_fFloatBoneDrop : GetPos().z - GetFloatBoneWorldPos().z;
 	m_vMove.z += drop - std::exchange(m_Footing.m_fFloatBoneDrop, drop);
 	KeepToPath();
@@ -228,7 +230,8 @@ void SkinnedCharacterNode::Land()
 		return;
 	DoInputAnimStateDesired(REQUEST_LAND);
 	if (speed > HARMLESS_LANDING)
-		TakeDamage((speed - HARMLESS_LANDING) / LANDING_SPEED_PER_POINT, DAMAGE_FALL, GetPos(), nullptr, Attachment::NO_BONE, false);
+		TakeDamage((speed - HARMLESS_LANDING) / LANDING_SPEED_PER_POINT, DAMAGE_FALL, GetPos(), nullptr,
+		           Attachment::NO_BONE, false);
 }
 
 // ---- Scenes, pace and stance

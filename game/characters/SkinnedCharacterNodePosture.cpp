@@ -4,6 +4,7 @@
 #include "engine/foundation/Random.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/mesh/animation/AnimationManager.h"
+#include "engine/scene/cameras/PlayerCameras.h"
 #include "engine/scene/nodes/LadderNode.h"
 #include "engine/script/Commander.h"
 #include "game/ai/squads/Team.h"
@@ -40,6 +41,14 @@ bool AreLegsIdle(int32_t slot)
 {
 	return slot == ANIM_ARMED_LEGS || slot == ANIM_ARMED_LEGS_ALT || slot == ANIM_STANDING_IDLE ||
 	       slot == ANIM_CROUCH_IDLE;
+}
+
+const CharacterBody *GetViewer()
+{
+	if (!gBaseApp->IsSplitScreenMode())
+		return gHalvecsApp->GetLocalPlayer();
+	const auto *camera = dynamic_cast<const FollowingCameraNode *>(gCamera);
+	return camera ? camera->GetCharacter() : nullptr;
 }
 
 int32_t RandomIndex(int32_t count)
@@ -187,14 +196,15 @@ void SkinnedCharacterNode::UpdateTwistAndPitchMod()
 	std::array<float, 2> target = GetGaitModifiers(m_AnimState.GetPosture());
 	if (const WeaponNode *weapon = GetWeaponInHand(); weapon && !weapon->IsGrenade() && weapon->GetFireMode() != 0)
 		target[0] += LAUNCHER_TWIST;
-	UpdateAimParallaxTwistAndPitch();
+	if (!gBaseApp->IsSplitScreenMode()) // or each view asks as it draws him
+		UpdateAimParallaxTwistAndPitch();
 	m_Twist.Refresh(target, GetFrameSeconds());
 }
 
 // Seen by the player, a weapon that is aimed at him is to point at him and not past him.
 void SkinnedCharacterNode::UpdateAimParallaxTwistAndPitch()
 {
-	const SkinnedCharacterNode *viewer = gHalvecsApp->GetLocalPlayer();
+	const CharacterBody *viewer = GetViewer();
 	if (!viewer || viewer == this)
 		return;
 	const float distance = Distance(GetPos(), viewer->GetPos());
