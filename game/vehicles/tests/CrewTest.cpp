@@ -17,6 +17,8 @@ namespace
 class MotorPool : public BattleScene
 {
 public:
+	using BattleScene::BattleScene;
+
 	Spawner &AddSpawner(const std::string &name, SpawnKind kind, KRVECTOR3 place = {})
 	{
 		auto &spawner = Add<Spawner>(("spawn" + name).c_str(), place);
@@ -125,6 +127,33 @@ TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 	EXPECT_LT(GetGroundDistance(player, behind), 5);
 	EXPECT_EQ(player.GetCameraType(), CAMERA_FIRST_PERSON);
 	EXPECT_EQ(player.GetWeaponInHand(), &rifle);
+}
+
+TEST(Crew, HoweverThePlayerComesToANestAndLeavesItHeEndsOnTheRoofWithHisRifle)
+{
+	constexpr float ROOF = 120;
+	MotorPool scene({BattleScene::Box{{-300, -300, 0}, {300, 300, ROOF}}});
+	scene.AddVehicle("nest", SPAWN_M2_NEST, {0, 0, ROOF});
+	SkinnedCharacterNode &player = scene.AddPlayer({-80, 0, ROOF}, 0);
+	const WeaponNode &rifle = scene.Arm(player, "rifle_m16");
+	for (const BodyCommand stance : {COMMAND_STAND, COMMAND_CROUCH, COMMAND_PRONE})
+		for (const BodyCommand leave : {COMMAND_DETACH, COMMAND_DUCK})
+		{
+			SCOPED_TRACE(testing::Message() << std::hex << stance << " " << leave);
+			player.ExecuteCommand(stance);
+			scene.Run(2);
+			player.ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
+			scene.Run(0.5f);
+			ASSERT_TRUE(player.IsInVehicle());
+			player.ExecuteCommand(leave);
+			scene.Run(2);
+			EXPECT_EQ(player.GetStance(), leave == COMMAND_DUCK ? STANCE_PRONE : STANCE_STANDING);
+			ASSERT_NEAR(player.GetFloatBoneWorldPos().z, ROOF, 2);
+			player.ExecuteCommand(COMMAND_STAND);
+			EXPECT_TRUE(scene.RunUntil([&] { return player.CanFireWeapon(); }, 4));
+			EXPECT_EQ(player.GetWeaponInHand(), &rifle);
+			scene.Run(1);
+		}
 }
 
 TEST(Crew, AMateIsSentRoundACarToItsGunAndLeavesItAtTheNextOrder)
