@@ -142,7 +142,8 @@ void HalvecsViewPort::AddTexts()
 	m_pTitle = PlaceText(text(0xD8AA70FF, TEXT_LEFT), 15, 0.58f, 0.5f - down(70), 0.42f, down(16));
 	m_pHint = PlaceText(new HintField("", nullptr, 0xD8D8D8FF, TEXT_LINES | TEXT_LEFT | TEXT_SHADOW), 15, across(30),
 	                    down(74), across(420), down(84)); // four lines
-	m_pMessage = PlaceText(text(0xC8C8FFFF, TEXT_CENTER), 16, 0.05f, 0.5f + down(60), 0.9f, down(20));
+	m_pMessage = PlaceText(new HintField("", nullptr, 0xC8C8FFFF, TEXT_CENTER | TEXT_SHADOW), 16, 0.05f,
+	                       0.5f + down(60), 0.9f, down(20));
 }
 
 // Hidden at first

@@ -27,11 +27,13 @@ int32_t HintField::FieldRedraw()
 	const float width = float(std::min(widest, GetViewport().width));
 	const float height = float(GetFont()->GetScaledFontHeight()) * (1 + GetLineSpacing() * float(m_nLines - 1));
 	const KRFLOATRECT &at = GetFieldBounds();
+	const float across = view->PixelsToFieldWidth(width), down = view->PixelsToFieldHeight(height);
+	// A hint begins in its field's corner, a message stands in the middle.
+	const float left = IsParagraph() ? at.left : (at.left + at.right - across) / 2;
+	const float top = IsParagraph() ? at.top : std::max(at.top, (at.top + at.bottom - down) / 2);
+	const float beside = view->PixelsToFieldWidth(MARGIN), above = view->PixelsToFieldHeight(MARGIN);
 	gKRRenderer->SetViewport(view->GetViewport()); // the plate reaches beyond the words
-	m_Buttons.DrawFrame(HUD_PLATE,
-	                    {at.top - view->PixelsToFieldHeight(MARGIN), at.left - view->PixelsToFieldWidth(MARGIN),
-	                     at.top + view->PixelsToFieldHeight(height + MARGIN),
-	                     at.left + view->PixelsToFieldWidth(width + MARGIN)},
+	m_Buttons.DrawFrame(HUD_PLATE, {top - above, left - beside, top + down + above, left + across + beside},
 	                    view->GetViewport());
 	return TextField::FieldRedraw();
 }

@@ -3,7 +3,7 @@
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
 
-// The hint under the player's panel, on a dark plate that is as large as its words: it often stands before the sky.
+// A hint or a message, on a dark plate that is as large as its words: it often stands before the sky or pale ground.
 class HintField : public TextField
 {
 public:
