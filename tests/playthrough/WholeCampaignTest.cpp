@@ -1,5 +1,6 @@
 #include "tests/playthrough/Route.h"
 
+#include "engine/audio/KRAudioManager.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponManager.h"
 #include "platform/console/console.h"
@@ -59,6 +60,17 @@ std::vector<std::string> ListSights()
 	return sights;
 }
 } // namespace
+
+// A line that the disc lacks is passed over in silence, and these are asked for without the commander's prefix.
+TEST_F(GameTest, TheCommanderHasALineForEveryCheckpoint)
+{
+	const Game game;
+	for (std::string line : ListCheckpoints())
+	{
+		line.replace(line.find(' '), 1, "_cp");
+		EXPECT_GE(gAudioManager->GetVoiceID(line.c_str(), 0), 0) << line;
+	}
+}
 
 TEST_F(Playthrough, ACarefulPlayerGetsFromTheFirstStartToTheCreditsSlowly)
 {

@@ -79,9 +79,9 @@ Stage Theme()
 	return stage;
 }
 
-void WritePiece(DiscWriter &disc, const std::string &name, const Stage &piece)
+void WritePiece(DiscWriter &disc, const std::string &name, const Stage &piece, float peak)
 {
-	const float gain = 0.65f / std::max(GetPeak(piece.m_Left), GetPeak(piece.m_Right));
+	const float gain = peak / std::max(GetPeak(piece.m_Left), GetPeak(piece.m_Right));
 	disc.WriteFile("Music/" + name + "_L.dsp", MakeDSPSound(Master(piece.m_Left, gain), {.sampleRate = SYNTH_RATE}));
 	disc.WriteFile("Music/" + name + "_R.dsp", MakeDSPSound(Master(piece.m_Right, gain), {.sampleRate = SYNTH_RATE}));
 }
@@ -90,8 +90,8 @@ void WritePiece(DiscWriter &disc, const std::string &name, const Stage &piece)
 void MakeMusic(DiscWriter &disc)
 {
 	RestartNoise();
-	WritePiece(disc, "mus_menu_trailer", Theme());
+	WritePiece(disc, "mus_menu_trailer", Theme(), 0.65f);
 	const std::vector<const char *> cues = ListCues();
 	for (size_t i = 0; i < cues.size(); ++i)
-		WritePiece(disc, cues[i], PlayCue(i));
+		WritePiece(disc, cues[i], PlayCue(i), 0.95f); // the game plays most of them far below full volume
 }

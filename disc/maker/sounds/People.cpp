@@ -120,7 +120,7 @@ void AddPeople(SoundBank &bank)
 	bank.Add(near("fa_hack"), Coughing(4), 0.5f);
 	bank.Add(near("ch_ac_2health"), Rummaging(), 0.5f);
 	bank.AddTakes({.name = "fa_scream", .nearRange = 8, .farRange = 80}, 3, Scream, 0.5f);
-	bank.AddTakes({.name = "fx_ev_bulletby_random", .nearRange = 3, .farRange = 30}, 4, PassingBullet, 0.6f);
+	bank.AddTakes({.name = "fx_ev_bulletby_random", .nearRange = 3, .farRange = 30}, 4, PassingBullet, 0.4f);
 	for (const char *enemy : {"og", "ov1", "ov2", "ov3", "tv1"})
 		bank.Add({.name = std::string(enemy) + "_signal_whistle", .nearRange = 10, .farRange = 90}, Whistle(), 0.3f);
 }

@@ -130,7 +130,7 @@ Wave Squelch()
 void AddSteps(SoundBank &bank, const std::string &ground, Wave (*half)())
 {
 	bank.AddTakes(
-	    {.name = ground, .nearRange = 3, .farRange = 40}, 4, [=] { return Step(half); }, 0.35f);
+	    {.name = ground, .nearRange = 3, .farRange = 40}, 4, [=] { return Step(half); }, 0.25f);
 }
 
 } // namespace
@@ -168,10 +168,10 @@ void MakeSounds(DiscWriter &disc)
 	AddSteps(bank, "step_wood", HalfStepOnWood);
 	AddSteps(bank, "step_stone", HalfStepOnStone);
 
-	bank.Add({.name = "am_wind", .nearRange = 20, .farRange = 200, .loops = true}, Wind(), 0.18f);
+	bank.Add({.name = "am_wind", .nearRange = 20, .farRange = 200, .loops = true}, Wind(), 0.09f);
 	bank.Add({.name = "v_truck_idle", .nearRange = 6, .farRange = 200, .loops = true}, Truck(), 0.6f);
 
-	bank.Add({.name = "fx_RadioSquelch1"}, Squelch(), 0.4f);
+	bank.Add({.name = "fx_RadioSquelch1"}, Squelch(), 0.22f);
 	bank.Add({.name = "am_radio_static", .loops = true}, RadioStatic(), 0.08f);
 	AddSpeech(bank, disc);
 	AddPeople(bank);

@@ -180,11 +180,21 @@ Wave Shouted(const Wave &voice)
 	return Drive(bright, 2.5f / GetPeak(bright));
 }
 
-// What the loudspeaker of a small radio leaves of a voice.
+// What the loudspeaker of a small radio leaves of a voice. The game plays the radio 10 dB down, so it is pressed as
+// dense as it will go, twice: the filters give back some of the peaks that the first pressing took.
 Wave ThroughRadio(const Wave &voice)
 {
 	const Wave thin = HighPass(HighPass(voice, 400), 400);
-	return LowPass(LowPass(Drive(thin, 3 / GetPeak(thin)), 3200), 3200);
+	const Wave narrow = LowPass(LowPass(Drive(thin, 4 / GetPeak(thin)), 3200), 3200);
+	return Drive(narrow, 1.8f / GetPeak(narrow));
+}
+
+// All reach the ear about equally loud, though the game plays each kind at a volume of its own.
+float ChoosePeak(const Voice &voice)
+{
+	if (voice.heard == "officer")
+		return 0.55f;
+	return voice.group == "player" ? 0.85f : 0.95f; // his own voice has no place, and comes in full from both sides
 }
 
 void AddTake(SoundBank &bank, const SoundBank::Row &row, const Voice &voice, const Wave &take)
@@ -193,14 +203,14 @@ void AddTake(SoundBank &bank, const SoundBank::Row &row, const Voice &voice, con
 	Wave stored;
 	for (size_t i = 0; i < heard.size(); i += SPEAKER_STEP)
 		stored.push_back(heard[i]);
-	bank.Add(row, Fade(Trim(stored), 0.002f, 0.005f), row.type == TYPE_OFFICER ? 0.7f : 0.9f,
-	         voice.speed / SPEAKER_STEP);
+	bank.Add(row, Fade(Trim(stored), 0.002f, 0.005f), ChoosePeak(voice), voice.speed / SPEAKER_STEP);
 }
 } // namespace
 
 void AddSpeech(SoundBank &bank, DiscWriter &disc)
 {
-	constexpr int SAMPLE_LINES = 12; // that the sound options choose from
+	constexpr int SAMPLE_LINES = 12;        // that the sound options choose from
+	constexpr float FULL_VOICE_METRES = 15; // a mate who is further off uses the radio
 	if (RunFlite({"kal16", "Hello"}).empty())
 	{
 		Complain("flite", "cannot be run: this disc has no spoken lines");
@@ -216,7 +226,8 @@ void AddSpeech(SoundBank &bank, DiscWriter &disc)
 			if (!Says(voice, line))
 				continue;
 			const int type = voice.heard == "officer" ? TYPE_OFFICER : TYPE_VOICE;
-			const SoundBank::Row row = {voice.prefix + "_" + line.name, 10, 90, type};
+			const std::string name = voice.prefix == "-" ? line.name : voice.prefix + "_" + line.name;
+			const SoundBank::Row row = {name, FULL_VOICE_METRES, 90, type};
 			const auto count = static_cast<int>(line.takes.size());
 			for (int i = 0; i < count; ++i)
 			{

@@ -262,11 +262,11 @@ Wave DoorClosing()
 
 void AddSurroundings(SoundBank &bank)
 {
-	bank.AddTakes({.name = "am_bird", .nearRange = 12, .farRange = 120}, 6, Bird, 0.25f);
-	bank.Add({.name = "am_bell", .nearRange = 40, .farRange = 600}, Bell(), 0.5f);
-	bank.Add({.name = "am_crickets", .nearRange = 20, .farRange = 200, .loops = true}, Crickets(), 0.1f);
-	bank.Add({.name = "am_generator", .nearRange = 3, .farRange = 50, .loops = true}, Generator(), 0.5f);
-	bank.Add({.name = "am_fire", .nearRange = 2, .farRange = 25, .loops = true}, Fire(), 0.4f);
+	bank.AddTakes({.name = "am_bird", .nearRange = 12, .farRange = 120}, 6, Bird, 0.12f);
+	bank.Add({.name = "am_bell", .nearRange = 40, .farRange = 600}, Bell(), 0.28f);
+	bank.Add({.name = "am_crickets", .nearRange = 20, .farRange = 200, .loops = true}, Crickets(), 0.06f);
+	bank.Add({.name = "am_generator", .nearRange = 3, .farRange = 50, .loops = true}, Generator(), 0.35f);
+	bank.Add({.name = "am_fire", .nearRange = 2, .farRange = 25, .loops = true}, Fire(), 0.3f);
 	bank.Add({.name = "am_trombone"}, Trombone(), 0.6f);
 }
 
@@ -276,11 +276,11 @@ void AddEffectSounds(SoundBank &bank)
 	                                                        {"fx_hit_wood", HitWood},  {"fx_hit_metal", HitMetal},
 	                                                        {"fx_ricochet", Ricochet}, {"fx_hit_body", HitBody}};
 	for (const auto &[name, take] : HITS)
-		bank.AddTakes({.name = name, .nearRange = 5, .farRange = 70}, 3, take, 0.55f);
+		bank.AddTakes({.name = name, .nearRange = 5, .farRange = 70}, 3, take, 0.35f);
 	bank.AddTakes({.name = "fx_sparks", .nearRange = 3, .farRange = 40}, 3, Sparks, 0.4f);
-	bank.Add({.name = "fx_splinter", .nearRange = 8, .farRange = 100}, Splintering(), 0.7f);
-	bank.Add({.name = "w_smoke_explode", .nearRange = 8, .farRange = 100}, SmokeHiss(), 0.6f);
-	bank.Add({.name = "fx_ac_2explodebuilding", .nearRange = 25, .farRange = 1000}, Wrecking(), 0.95f);
+	bank.Add({.name = "fx_splinter", .nearRange = 8, .farRange = 100}, Splintering(), 0.5f);
+	bank.Add({.name = "w_smoke_explode", .nearRange = 8, .farRange = 100}, SmokeHiss(), 0.35f);
+	bank.Add({.name = "fx_ac_2explodebuilding", .nearRange = 25, .farRange = 1000}, Wrecking(), 0.7f);
 	bank.Add({.name = "fx_ac_3dooropen", .nearRange = 3, .farRange = 30}, DoorOpening(), 0.45f);
 	bank.Add({.name = "fx_ac_4doorclose", .nearRange = 3, .farRange = 40}, DoorClosing(), 0.6f);
 }

@@ -137,17 +137,17 @@ void AddVehicles(SoundBank &bank)
 		const auto row = [&](const char *sound, bool loops)
 		{
 			const std::string name = std::string("v_") + engine.name + "_" + sound;
-			return SoundBank::Row{.name = name, .nearRange = 7, .farRange = 140, .loops = loops};
+			return SoundBank::Row{.name = name, .nearRange = 12, .farRange = 140, .loops = loops};
 		};
-		bank.Add(row("idle", true), Drive(Running(engine, engine.idle, 0), 1), 0.4f);
-		bank.Add(row("drive", true), Driving(engine), 0.55f);
-		bank.Add(row("rev", false), Revving(engine), 0.55f);
+		bank.Add(row("idle", true), Drive(Running(engine, engine.idle, 0), 1), 0.22f);
+		bank.Add(row("drive", true), Driving(engine), 0.35f);
+		bank.Add(row("rev", false), Revving(engine), 0.35f);
 	}
 
 	const auto flyby = [](const char *name)
 	{ return SoundBank::Row{.name = name, .nearRange = 40, .farRange = 400, .loops = true}; };
-	bank.Add(flyby("cobra_flyby"), Rotor(11, 74), 0.75f);
-	bank.Add(flyby("ch_46_flyby"), Rotor(15, 56), 0.75f);
-	bank.Add(flyby("a10_flyby"), Jet(1650, 0.7f), 0.7f);
-	bank.Add(flyby("harrier_flyby"), Jet(2400, 1.5f), 0.62f);
+	bank.Add(flyby("cobra_flyby"), Rotor(11, 74), 0.32f);
+	bank.Add(flyby("ch_46_flyby"), Rotor(15, 56), 0.3f);
+	bank.Add(flyby("a10_flyby"), Jet(1650, 0.7f), 0.26f);
+	bank.Add(flyby("harrier_flyby"), Jet(2400, 1.5f), 0.25f);
 }

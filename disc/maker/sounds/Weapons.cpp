@@ -101,12 +101,13 @@ Wave Answer(const Wave &report, float seconds, float clarity)
 void AddGun(SoundBank &bank, const Gun &gun, bool far)
 {
 	constexpr int BURST = 3, SHOTS_IN_LOOP = 8, TAKES = 3;
-	const float peak = std::min(0.75f + 0.1f * gun.size, 0.95f) * (far ? 0.6f : 1);
+	// A single shot may crack, but fire that goes on must leave room for voices.
+	const float peak = std::min(0.4f + 0.07f * gun.size, 0.8f) * (far ? 0.6f : 1), sustained = 0.6f * peak;
 	const auto shot = [&] { return far ? FarReport(gun) : Report(gun); };
 	const auto row = [&](const char *sound, bool loops = false)
 	{
 		const std::string name = std::string("w_") + gun.name + "_" + sound + (far ? "_far" : "");
-		return SoundBank::Row{.name = name, .nearRange = far ? 25.0f : 12, .farRange = 600, .loops = loops};
+		return SoundBank::Row{.name = name, .nearRange = far ? 16.0f : 8, .farRange = 600, .loops = loops};
 	};
 
 	bank.AddTakes(row("firesingle"), TAKES, shot, peak);
@@ -116,7 +117,7 @@ void AddGun(SoundBank &bank, const Gun &gun, bool far)
 		Wave burst;
 		for (int i = 0; i < BURST; ++i)
 			Add(burst, shot(), gun.interval * static_cast<float>(i));
-		bank.Add(row("burst"), burst, peak);
+		bank.Add(row("burst"), burst, sustained);
 	}
 	if (gun.interval > 0)
 	{
@@ -124,7 +125,7 @@ void AddGun(SoundBank &bank, const Gun &gun, bool far)
 		for (int i = 0; i < SHOTS_IN_LOOP; ++i)
 			AddAround(loop, shot(), gun.interval * static_cast<float>(i));
 		AddAround(loop, Answer(loop, 0.8f, 2000), 0, 0.1f);
-		bank.Add(row("auto", true), loop, peak);
+		bank.Add(row("auto", true), loop, sustained);
 	}
 }
 
@@ -196,7 +197,7 @@ void AddHandling(SoundBank &bank)
 	    {"w_ar15_4equip", {{0.06f, 700}, {0.24f, 1800, 0.6f}, {0.33f, 1300}}}, // and a gun
 	};
 	for (const auto &[name, clicks] : sounds)
-		bank.Add({.name = name, .nearRange = 3, .farRange = 30}, Handling(clicks), 0.45f);
+		bank.Add({.name = name, .nearRange = 3, .farRange = 30}, Handling(clicks), 0.3f);
 }
 
 Wave Knock(const std::vector<Click> &clicks, float thud)
@@ -244,9 +245,9 @@ void AddWeapons(SoundBank &bank)
 	bank.Add(near("w_grenade_throw"), Knock({{0, 3800, 0.5f}}, 0.5f), 0.3f);
 	bank.Add(near("w_smoke_loopend"), Fade(Hissing(1.5f), 0, 1.5f), 0.15f);
 	bank.Add({.name = "w_smoke_loop1", .nearRange = 4, .farRange = 40, .loops = true}, Loop(Hissing(2), 0.5f), 0.15f);
-	bank.Add({.name = "rocketfly", .nearRange = 8, .farRange = 120, .loops = true}, Motor(), 0.6f);
-	bank.Add({.name = "w_mortar_incoming", .nearRange = 40, .farRange = 300}, IncomingShell(), 0.4f);
-	bank.Add({.name = "w_cannon_hit", .nearRange = 8, .farRange = 300}, FarReport({"", 1.6f, 1, 0, false, {}}), 0.7f);
-	bank.Add({.name = "w_frag_explode", .nearRange = 15, .farRange = 1000}, Explosion(), 0.95f);
-	bank.Add({.name = "w_strike_explode", .nearRange = 35, .farRange = 1000}, HeavyExplosion(), 0.8f);
+	bank.Add({.name = "rocketfly", .nearRange = 8, .farRange = 120, .loops = true}, Motor(), 0.35f);
+	bank.Add({.name = "w_mortar_incoming", .nearRange = 40, .farRange = 300}, IncomingShell(), 0.13f);
+	bank.Add({.name = "w_cannon_hit", .nearRange = 8, .farRange = 300}, FarReport({"", 1.6f, 1, 0, false, {}}), 0.4f);
+	bank.Add({.name = "w_frag_explode", .nearRange = 15, .farRange = 1000}, Explosion(), 0.7f);
+	bank.Add({.name = "w_strike_explode", .nearRange = 35, .farRange = 1000}, HeavyExplosion(), 0.55f);
 }
