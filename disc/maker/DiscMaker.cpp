@@ -14,6 +14,13 @@
 
 namespace
 {
+// Without running destructors, for other threads may be at work.
+[[noreturn]] void Stop(const std::string &why)
+{
+	std::fprintf(stderr, "makedisc: %s\n", why.c_str());
+	std::_Exit(1);
+}
+
 std::optional<std::string> TryToRead(const std::filesystem::path &file)
 {
 	const std::ifstream stream(file, std::ios::binary);
@@ -82,6 +89,13 @@ std::vector<std::filesystem::path> ListFiles(const std::filesystem::path &folder
 	return files;
 }
 
+std::vector<std::filesystem::path> ListTexts(const std::filesystem::path &folder)
+{
+	std::vector<std::filesystem::path> files = ListFiles(folder);
+	std::erase_if(files, [](const std::filesystem::path &file) { return file.extension() != ".txt"; });
+	return files;
+}
+
 std::string ReadBytes(const std::filesystem::path &file)
 {
 	const std::optional<std::string> bytes = TryToRead(file);
@@ -92,8 +106,13 @@ std::string ReadBytes(const std::filesystem::path &file)
 
 void GiveUp(const std::string &file, const char *reason)
 {
-	std::fprintf(stderr, "makedisc: %s: %s\n", file.c_str(), reason);
-	std::exit(1);
+	Stop(file + ": " + reason);
+}
+
+void StopAtMistake(const std::string &mistake)
+{
+	if (!mistake.empty())
+		Stop(mistake);
 }
 
 void ForEach(size_t count, const std::function<void(size_t)> &work)

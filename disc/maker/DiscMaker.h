@@ -10,6 +10,7 @@ class Fingerprint;
 
 // One line on standard error, and the end: the earlier disc stays.
 [[noreturn]] void GiveUp(const std::string &file, const char *reason);
+void StopAtMistake(const std::string &mistake); // a description's, as "file:line: reason"; nothing for an empty one
 
 // The disc being made. Paths are built from kind and name: the texture "rock" is "wtx/rock.wtx".
 class DiscWriter
@@ -53,7 +54,8 @@ private:
 
 // All files in and under a folder, by their paths from there, in the same order on every machine.
 std::vector<std::filesystem::path> ListFiles(const std::filesystem::path &folder);
-std::string ReadBytes(const std::filesystem::path &file); // gives up when there is none
+std::vector<std::filesystem::path> ListTexts(const std::filesystem::path &folder); // its ".txt", and no editor's copies
+std::string ReadBytes(const std::filesystem::path &file);                          // gives up when there is none
 
 // Does the work for each number below the count, shared out among the processors.
 void ForEach(size_t count, const std::function<void(size_t)> &work);

@@ -18,7 +18,11 @@ Fingerprint &Fingerprint::AddBytes(const void *data, size_t size)
 Fingerprint &Fingerprint::AddFiles(const std::filesystem::path &path)
 {
 	if (!std::filesystem::is_directory(path))
-		return Add(ReadBytes(path));
+	{
+		const std::filesystem::path header = std::filesystem::path(path).replace_extension(".h");
+		Add(ReadBytes(path));
+		return path.extension() == ".cpp" && std::filesystem::exists(header) ? Add(ReadBytes(header)) : *this;
+	}
 	for (const std::filesystem::path &file : ListFiles(path))
 	{
 		if (file.parent_path().filename() != "tests")

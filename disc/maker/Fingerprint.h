@@ -16,7 +16,8 @@ public:
 		return AddBytes(values.data(), values.size() * sizeof(*values.data()));
 	}
 	Fingerprint &AddBytes(const void *data, size_t size);
-	Fingerprint &AddFiles(const std::filesystem::path &path); // a file, or all in and under a folder but its tests
+	// A file, or all in and under a folder but its tests. A ".cpp" stands for its header too.
+	Fingerprint &AddFiles(const std::filesystem::path &path);
 
 	std::string GetText() const; // 16 hexadecimal digits
 

@@ -11,7 +11,7 @@
 
 namespace
 {
-using Sources = std::vector<const char *>; // files and folders of the project; a ".cpp" stands for its header too
+using Sources = std::vector<const char *>; // files and folders of the project, as Fingerprint::AddFiles takes them
 
 struct Recipe
 {
@@ -31,7 +31,7 @@ const Sources MOVIES = {"disc/maker/menus",
                         "disc/maker/sounds/Sounds.cpp",
                         "disc/maker/sounds/Synth.cpp",
                         "disc/maker/sounds/Instruments.cpp",
-                        "platform/console/thp.h"};
+                        "platform/console/thp.cpp"};
 const Sources CAMPAIGN = {"disc/maker/campaign",
                           "disc/maker/pictures",
                           "disc/maker/shapes",
@@ -42,7 +42,8 @@ const Sources CAMPAIGN = {"disc/maker/campaign",
                           "disc/models/palette.txt",
                           "disc/assets/prf/platoon.prf",
                           "disc/screens",
-                          "game/flow/campaign/Medals.cpp"};
+                          "game/flow/campaign/Medals.cpp",
+                          "platform/console/thp.cpp"};
 const Sources EFFECTS = {"disc/maker/effects", "disc/maker/pictures"};
 const Sources MODELS = {"disc/models", "disc/maker/models", "disc/maker/shapes", "disc/maker/pictures",
                         "engine/collision/TriangleTree.cpp"};
@@ -72,13 +73,6 @@ const Recipe RECIPES[] = {
     {"library", MakeLibrary, {}},
 };
 
-void AddWithHeader(Fingerprint &inputs, std::filesystem::path source)
-{
-	inputs.AddFiles(source);
-	if (source.extension() == ".cpp" && std::filesystem::exists(source.replace_extension(".h")))
-		inputs.AddFiles(source);
-}
-
 void Make(const Recipe &recipe, DiscWriter &disc)
 {
 	if (recipe.sources.empty())
@@ -87,7 +81,7 @@ void Make(const Recipe &recipe, DiscWriter &disc)
 	for (const char *source : UNDER_ALL)
 		inputs.AddFiles(disc.GetSource(source));
 	for (const char *source : recipe.sources)
-		AddWithHeader(inputs, disc.GetSource(source));
+		inputs.AddFiles(disc.GetSource(source));
 	disc.CachedFiles(recipe.name, inputs, [&] { recipe.make(disc); });
 }
 

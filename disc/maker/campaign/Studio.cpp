@@ -126,8 +126,7 @@ Picture Studio::Photograph(const std::vector<std::string> &models, Framing frami
 			for (size_t i = 2; i < face.corners.size(); ++i)
 				plate.DrawTriangle(project(face.corners[0]), project(face.corners[i - 1]), project(face.corners[i]));
 		}
-	if (!m_Shapes.GetMistake().empty())
-		GiveUp("photos", m_Shapes.GetMistake().c_str());
+	StopAtMistake(m_Shapes.GetMistake());
 	return plate.GetPicture().GetHalfSize();
 }
 

@@ -208,8 +208,7 @@ void WriteSprite(DiscWriter &disc, const Sprite &sprite)
 	const auto paint = [&](float u, float v) { return sprite.painter({2 * u - 1, 1 - 2 * v}); };
 	const Picture fine = Picture::Paint(4 * sprite.width, 4 * sprite.height, paint); // for smooth edges
 	WriteTexture(disc, sprite.name, fine.GetHalfSize().GetHalfSize());
-	disc.Write("mtl", sprite.name,
-	           std::string("Material 1\n") + sprite.material + "\ndiffusemap 0 " + sprite.name + "\n" + sprite.options);
+	WriteMaterial(disc, sprite.name, sprite.name, sprite.options, sprite.material);
 }
 
 // A rectangle around the origin that faces +Z.

@@ -9,8 +9,11 @@ namespace levels
 {
 namespace
 {
-constexpr int PAGE_SIDE = 1024; // the largest texture there is
-constexpr float FINEST_TEXEL = 0.125f;
+constexpr int PAGE_SIDE = 1024;        // the largest texture there is
+constexpr float FINEST_TEXEL = 0.125f; // metres
+constexpr float PLAIN_COARSENESS = 1.6f, ROCK_COARSENESS = 1.8f;
+constexpr float REMOTE_HEIGHT = 3.5f; // metres above the ground
+constexpr float GROWTH_METRES = 3;    // beyond the open room, for each of which a texel grows by its own size
 
 float GetTexelSize(const Level &level, const Face &face)
 {
@@ -21,9 +24,10 @@ float GetTexelSize(const Level &level, const Face &face)
 	const float outside = Length(Max(Flat(open->box.GetGap(middle)), {}));
 	// No shadow's edge falls on what is turned from the sun.
 	const bool plain = Dot(face.normal, level.weather.toSun) <= 0;
-	const bool remote = face.wear == Face::Wear::Roof || face.origin.z - open->box.low.z > 3.5f;
-	const float coarseness = (plain || remote ? 1.6f : 1) * (face.wear == Face::Wear::Rock ? 1.8f : 1);
-	return FINEST_TEXEL * coarseness * (1 + std::max(outside - 1, 0.0f) / 3);
+	const bool remote = face.wear == Face::Wear::Roof || face.origin.z - open->box.low.z > REMOTE_HEIGHT;
+	const float coarseness =
+	    (plain || remote ? PLAIN_COARSENESS : 1) * (face.wear == Face::Wear::Rock ? ROCK_COARSENESS : 1);
+	return FINEST_TEXEL * coarseness * (1 + std::max(outside - 1, 0.0f) / GROWTH_METRES);
 }
 
 int CountTexels(float length, float texel)

@@ -21,12 +21,14 @@ namespace
 {
 using Role = Face::Role;
 
-constexpr float LIFT = 0.012f; // metres above a face at which its rays start
-constexpr float SUN_REACH = 200, SKY_REACH = 40;
-constexpr float SUN_SIZE = 0.012f;    // radians; it softens long shadows
-constexpr float THROUGH_CLOTH = 0.5f; // of the light that falls on its back
-constexpr float BOUNCE = 0.8f, OCCLUSION_REACH = 1.1f, BURIED_SHARE = 0.3f;
-constexpr float GOLDEN = 0.618034f;
+constexpr float LIFT = 0.012f;                   // metres above a face at which its rays start
+constexpr float SUN_REACH = 200, SKY_REACH = 40; // metres that their rays are followed
+constexpr float SUN_SIZE = 0.012f;               // radians; it softens long shadows
+constexpr float THROUGH_CLOTH = 0.5f;            // of the light that falls on its back
+constexpr float BOUNCE = 0.8f;                   // of the light that a white face gives back
+constexpr float OCCLUSION_REACH = 1.1f;          // metres within which a face darkens its neighbour
+constexpr float BURIED_SHARE = 0.3f;             // of a sample's rays that may meet the inside of something
+constexpr float GOLDEN = 0.618034f;              // steps of it never repeat, and spread most evenly
 
 KRVECTOR3 Times(const KRVECTOR3 &a, const KRVECTOR3 &b)
 {
@@ -45,11 +47,10 @@ float GetSlant(float cosine)
 }
 
 // Light above 1 keeps most of its hue, where clipping alone would turn a golden wall white.
-KRVECTOR3 ToScreen(KRVECTOR3 light)
+KRVECTOR3 ToneMap(KRVECTOR3 light)
 {
 	const float most = std::max({light.x, light.y, light.z, 1.0f});
-	light = Lerp(light / most, Min(light, {1, 1, 1}), 0.35f);
-	return {std::pow(light.x, 1 / 2.2f), std::pow(light.y, 1 / 2.2f), std::pow(light.z, 1 / 2.2f)};
+	return ToScreen(Lerp(light / most, Min(light, {1, 1, 1}), 0.35f));
 }
 
 KRVECTOR3 GetWallColour(const Face &face, const KRVECTOR3 &point)
@@ -183,7 +184,7 @@ private:
 			        Samples &samples = patch->*grid;
 			        for (int column = 0; column < samples.CountColumns(); ++column)
 			        {
-				        // Neighbours turn their rays by eighths that the blur adds up to an even spread.
+				        // Nine neighbours turn their rays by ninths, which the blur adds up to an even spread.
 				        const float turn = Fraction(0.3333f * column + 0.1111f * row + 0.1f * Chance(column, row, 1));
 				        samples.Set(column, row, (this->*find)(*patch, samples.GetPlace(column, row), turn));
 			        }
@@ -359,7 +360,7 @@ private:
 				const KRVECTOR3 light =
 				    patch.direct.Get(column, row) + patch.gathered.GetBetween(patch.direct.GetPlace(column, row));
 				const KRVECTOR3 colour = patch.colour.Get(column, row);
-				KRVECTOR3 seen = face.role == Role::Glow ? colour : Times(colour, ToScreen(Max(light, {})));
+				KRVECTOR3 seen = face.role == Role::Glow ? colour : Times(colour, ToneMap(Max(light, {})));
 				if (!IsIndoors(face))
 					seen = m_Ground.AddMist(seen, face.ToWorld(patch.direct.GetPlace(column, row)));
 				for (float channel : {seen.x, seen.y, seen.z})
@@ -396,6 +397,12 @@ void DescribeLight(const Level &level, const std::deque<Face> &faces, Quality qu
 	Note(inputs, quality, level.weather.toSun, level.weather.sunLight, level.weather.skyLight, level.hills);
 	for (const Scene &scene : level.scenes)
 		Note(inputs, scene.open, scene.ambient);
+	for (const Room &room : level.rooms)
+		Note(inputs, room.box, room.floor.colour, room.walls.surface != nullptr);
+	for (const Solid &solid : level.solids)
+		Note(inputs, solid.scene, solid.box, solid.gate);
+	for (const Hole &hole : level.holes)
+		Note(inputs, hole.box, hole.scenes);
 	for (const Lamp &lamp : level.lamps)
 		Note(inputs, lamp.position, lamp.colour, lamp.range);
 	for (const Floor &floor : level.floors)
@@ -408,7 +415,7 @@ void DescribeLight(const Level &level, const std::deque<Face> &faces, Quality qu
 	}
 	for (const Face &face : faces)
 	{
-		Note(inputs, face.scene, face.role, face.colour, face.wear, face.patch);
+		Note(inputs, face.scene, face.role, face.colour, face.wear, face.foot, face.patch);
 		for (const Face::Piece &piece : face.pieces)
 			for (const KRVECTOR3 &corner : piece.corners)
 				Note(inputs, corner);

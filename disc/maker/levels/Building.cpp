@@ -99,12 +99,12 @@ void AddBlock(const Mason &mason, const Solid &block)
 
 void AddWall(const Mason &mason, const Solid &solid)
 {
-	constexpr float COPING = 0.09f, OUT = 0.05f;
+	constexpr float COPING = 0.09f, OUT = 0.05f, GATE_POSTS = 2.2f, ABOVE_GATE = 0.5f;
 	const KRVECTOR3 &size = solid.box.size;
 	const float length = std::max(size.x, size.y), thickness = std::min(size.x, size.y), height = size.z - COPING;
 	const Side front = size.x >= size.y ? Side::South : Side::East, back = SIDES[static_cast<int>(front) + 2];
 	const Opening gate = {(length - solid.gate) / 2, 0, (length + solid.gate) / 2,
-	                      std::min(height - 0.5f, 2.2f + solid.gate / 2)};
+	                      std::min(height - ABOVE_GATE, GATE_POSTS + solid.gate / 2)};
 	for (Side side : SIDES)
 	{
 		Wall wall(mason.Outside(side, size), Upright(0, 0, GetWidth(side, size), height), solid.finish);
@@ -171,6 +171,7 @@ void AddSolid(Site &site, const Solid &solid)
 void AddBorder(Site &site, const Room &open)
 {
 	constexpr float BARRIER_HEIGHT = 20, THICKNESS = 0.45f;
+	constexpr float STAGGER = 0.02f; // every other wall is higher, or their copings would flicker at the corners
 	const Mason mason(site, open.scene, open.box.GetFrame());
 	const KRVECTOR3 &size = open.box.size;
 	for (Side side : SIDES)
@@ -178,7 +179,7 @@ void AddBorder(Site &site, const Room &open)
 		const float width = GetWidth(side, size);
 		mason.Inside(side, size).AddFace(Upright(0, 0, width, BARRIER_HEIGHT), {});
 		Solid wall;
-		wall.box.size = {width + THICKNESS, THICKNESS, size.z + 0.02f * (static_cast<int>(side) % 2)};
+		wall.box.size = {width + THICKNESS, THICKNESS, size.z + STAGGER * (static_cast<int>(side) % 2)};
 		wall.finish = open.walls;
 		if (open.walls.surface)
 			AddWall(mason.Inside(side, size), wall);
@@ -272,7 +273,7 @@ void BuildShell(Site &site)
 	{
 		const size_t first = site.faces.size();
 		AddSolid(site, solid);
-		const bool full = solid.kind <= Solid::Kind::House && solid.gate == 0 && solid.finish.surface;
+		const bool full = solid.IsBox() && solid.gate == 0 && solid.finish.surface;
 		solids.push_back({first, site.faces.size(), solid.scene, full ? GetVolume(solid.box) : Volume()});
 	}
 	JoinRooms(site, rooms);

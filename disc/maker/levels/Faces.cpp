@@ -25,12 +25,12 @@ KRVECTOR2 Face::ToPlane(const KRVECTOR3 &point) const
 
 Finish Site::GetFinish(std::string_view text) const
 {
-	return ParseFinish(shapes, text).value();
+	return NeedFinish(shapes, text);
 }
 
 KRVECTOR3 Site::GetColour(std::string_view name) const
 {
-	return FindColour(shapes, name).value();
+	return NeedColour(shapes, name);
 }
 
 Mason Mason::Outside(Side side, const KRVECTOR3 &size) const

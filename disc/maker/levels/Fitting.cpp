@@ -10,7 +10,7 @@ namespace levels
 {
 namespace
 {
-constexpr float TOUCH = 0.001f;
+constexpr float TOUCH = 0.001f, THINNEST_WALL = 0.02f;
 
 // A face that a hole passes through, and the scene that lies before it
 struct Crossing
@@ -38,7 +38,7 @@ std::vector<Crossing> FindCrossings(const Level &level, const Hole &hole, int ax
 			if (!level.scenes[room.scene].open || (axis == 2 && !high))
 				meet(room.box, room.scene, high, !high);
 		for (const Solid &solid : level.solids)
-			if (solid.kind <= Solid::Kind::House)
+			if (solid.IsBox())
 				meet(solid.box, solid.scene, high, high);
 	}
 	return crossings;
@@ -46,13 +46,12 @@ std::vector<Crossing> FindCrossings(const Level &level, const Hole &hole, int ax
 
 bool ReachesFloor(const Level &level, const Hole &hole)
 {
-	constexpr float HIGHEST_STEP = 0.3f, LOWEST_LINTEL = 1.7f;
 	const auto isBefore = [&](const Room &room)
 	{
 		const bool joined = room.scene == hole.scenes[0] || room.scene == hole.scenes[1];
-		return joined && std::abs(room.box.low.z - hole.box.low.z) <= HIGHEST_STEP;
+		return joined && std::abs(room.box.low.z - hole.box.low.z) <= STEP_METRES;
 	};
-	return hole.axis != 2 && hole.box.size.z >= LOWEST_LINTEL && std::ranges::any_of(level.rooms, isBefore);
+	return hole.axis != 2 && hole.box.size.z >= HEADROOM_METRES && std::ranges::any_of(level.rooms, isBefore);
 }
 
 // Finds the wall or floor between the hole's two scenes, and trims the hole to its thickness.
@@ -66,7 +65,7 @@ void FitHole(Level &level, Hole &hole)
 			for (const Crossing &high : crossings)
 			{
 				const int scenes[] = {low.scene, high.scene};
-				if (low.looksUp || !high.looksUp || high.at < low.at + 0.02f ||
+				if (low.looksUp || !high.looksUp || high.at < low.at + THINNEST_WALL ||
 				    !std::ranges::is_permutation(scenes, hole.scenes))
 					continue;
 				const KRVECTOR3 along = GetAxis(axis);
@@ -138,13 +137,6 @@ void CheckPlace(Level &level, const Placed &thing, const std::string &name, cons
 		level.Blame(thing.line, Quoted(name) + " is not within the scene " + Quoted(level.scenes[thing.scene].name));
 }
 
-// As scripts can spell it
-bool IsAddress(const std::string &name)
-{
-	return !name.empty() && std::islower(static_cast<unsigned char>(name[0])) &&
-	       std::ranges::all_of(name, [](unsigned char letter) { return std::isalnum(letter) || letter == '_'; });
-}
-
 template <class Things>
 void CheckNamed(Level &level, const Things &things, std::set<std::string> &names)
 {
@@ -162,20 +154,27 @@ void CheckNamed(Level &level, const Things &things, std::set<std::string> &names
 // Out on the hills heights count from the land.
 void SettleProps(Level &level)
 {
+	constexpr float ROOTED = 0.3f;    // on a slope no side of it may hang in the air
+	constexpr float OUT_OF_REACH = 1; // beyond the open room, where nobody runs into it
 	const Room *open = level.FindOpenRoom();
 	for (Prop &prop : level.props)
 	{
 		if (!open || prop.scene != open->scene)
 			continue;
-		constexpr float ROOTED = 0.3f; // on a slope no side of it may hang in the air
 		if (const float height = GetLandHeight(level, prop.position); height > 0)
 			prop.position.z += height - ROOTED;
 		const KRVECTOR3 gap = open->box.GetGap(prop.position);
-		if (std::max(gap.x, gap.y) > 1)
+		if (std::max(gap.x, gap.y) > OUT_OF_REACH)
 			prop.obstacle.reset();
 	}
 }
 } // namespace
+
+bool IsAddress(const std::string &name)
+{
+	return !name.empty() && std::islower(static_cast<unsigned char>(name[0])) &&
+	       std::ranges::all_of(name, [](unsigned char letter) { return std::isalnum(letter) || letter == '_'; });
+}
 
 void FitTogether(Level &level)
 {
@@ -190,7 +189,8 @@ void FitTogether(Level &level)
 	for (Prop &prop : level.props)
 	{
 		// A ladder leads through a hatch, and each piece of it is drawn with the scene that it reaches into.
-		const int reached = level.FindScene(prop.position + WORLD_UP * 0.6f);
+		constexpr float UP_THE_PIECE = 0.6f;
+		const int reached = level.FindScene(prop.position + WORLD_UP * UP_THE_PIECE);
 		if (prop.model == "ladder" && reached >= 0)
 			prop.scene = reached;
 		else

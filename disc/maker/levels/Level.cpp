@@ -5,6 +5,17 @@
 namespace levels
 {
 
+KRVECTOR3 GetFacing(float yaw)
+{
+	return YawDirection(yaw + 90);
+}
+
+KRVECTOR3 ToScreen(const KRVECTOR3 &light)
+{
+	constexpr float GAMMA = 2.2f;
+	return {std::pow(light.x, 1 / GAMMA), std::pow(light.y, 1 / GAMMA), std::pow(light.z, 1 / GAMMA)};
+}
+
 KRMATRIX Box::GetFrame() const
 {
 	const KRVECTOR3 half = Flat(size) / 2;

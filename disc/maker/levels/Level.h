@@ -15,6 +15,12 @@ namespace levels
 
 struct Surface;
 
+constexpr float STEP_METRES = 0.3f;     // a man steps over what is no higher
+constexpr float HEADROOM_METRES = 1.7f; // and passes under what is no lower
+
+KRVECTOR3 GetFacing(float yaw);             // 0 faces north
+KRVECTOR3 ToScreen(const KRVECTOR3 &light); // from linear light to the colour that shows it
+
 // 0 is x, 1 is y and 2 is z.
 constexpr KRVECTOR3 GetAxis(int axis)
 {
@@ -124,6 +130,8 @@ struct Solid : Placed
 	HouseStyle style;
 	RockStyle rock;
 
+	bool IsBox() const { return kind == Kind::Block || kind == Kind::Wall || kind == Kind::House; }
+	bool IsRamp() const { return kind == Kind::Ramp || kind == Kind::Steps; }
 	// What stands on the ground: the box, or the two halves beside a gate
 	std::vector<Box> GetObstacles() const;
 };

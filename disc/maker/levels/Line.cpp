@@ -20,13 +20,18 @@ Line::Line(Level &into, const ShapeLibrary &library, const Statement &statement)
 
 float Line::Number()
 {
-	constexpr float LARGEST = 2000;
 	if (!HasNumber())
 	{
 		Blame("a number is missing");
 		return 1;
 	}
-	const float number = m_Clause.numbers[m_nNumbers++];
+	return Limit(m_Clause.numbers[m_nNumbers++]);
+}
+
+// What is larger is a slip of the finger, and would keep the maker busy for ever.
+float Line::Limit(float number)
+{
+	constexpr float LARGEST = 2000;
 	if (std::abs(number) > LARGEST)
 		Blame("a number is larger than 2000");
 	return std::clamp(number, -LARGEST, LARGEST);
@@ -39,11 +44,36 @@ KRVECTOR3 Line::Point()
 
 KRVECTOR3 Line::Size(int axes)
 {
+	return {Length(), Length(), axes == 3 ? Length() : 0};
+}
+
+float Line::Length()
+{
 	constexpr float LEAST = 0.01f;
-	const KRVECTOR3 size = {Number(), Number(), axes == 3 ? Number() : 0};
-	if (size.x < LEAST || size.y < LEAST || (axes == 3 && size.z < LEAST))
+	const float length = Number();
+	if (length < LEAST)
 		Blame("a size must be above 0");
-	return size;
+	return length;
+}
+
+int Line::Count()
+{
+	const float count = Number();
+	if (count < 0 || count != std::floor(count))
+		Blame("a count must be a whole number, and not below 0");
+	return static_cast<int>(count);
+}
+
+KRVECTOR3 Line::Light()
+{
+	return CheckColour(Point());
+}
+
+KRVECTOR3 Line::CheckColour(const KRVECTOR3 &colour)
+{
+	if (std::min({colour.x, colour.y, colour.z}) < 0)
+		Blame("a colour cannot be below 0");
+	return colour;
 }
 
 Box Line::TurnedBox()
@@ -104,10 +134,12 @@ std::optional<std::string> Line::Text(std::string_view key)
 float Line::Number(std::string_view key, float otherwise)
 {
 	const std::optional<std::string> text = Text(key);
-	const std::optional<float> number = text ? ParseNumber(*text) : otherwise;
+	if (!text)
+		return otherwise;
+	const std::optional<float> number = ParseNumber(*text);
 	if (!number)
 		Blame(Quoted(*text) + " is not a number");
-	return number.value_or(otherwise);
+	return Limit(number.value_or(otherwise));
 }
 
 std::optional<KRVECTOR3> Line::Colour(std::string_view key)
@@ -152,7 +184,7 @@ KRVECTOR3 Line::ToColour(const std::string &text)
 		return *named;
 	if (const std::vector<std::string_view> parts = SplitList(text, ','); parts.size() == 3)
 		if (const auto r = ParseNumber(parts[0]), g = ParseNumber(parts[1]), b = ParseNumber(parts[2]); r && g && b)
-			return {*r, *g, *b};
+			return CheckColour({Limit(*r), Limit(*g), Limit(*b)});
 	Blame(Quoted(text) + " is no colour");
 	return {};
 }

@@ -19,6 +19,9 @@ public:
 	float Number();
 	KRVECTOR3 Point();
 	KRVECTOR3 Size(int axes = 3); // each above 0
+	float Length();               // above 0
+	int Count();                  // whole, and not below 0
+	KRVECTOR3 Light();            // red, green and blue, none below 0
 	Box TurnedBox();              // place, size and "yaw="
 	bool HasNumber() const { return m_nNumbers < m_Clause.numbers.size(); }
 
@@ -52,6 +55,8 @@ public:
 	const ShapeLibrary &shapes;
 
 private:
+	float Limit(float number);
+	KRVECTOR3 CheckColour(const KRVECTOR3 &colour);
 	Placed GetPlaced();
 	KRVECTOR3 ToColour(const std::string &text);
 

@@ -31,9 +31,13 @@ namespace levels
 namespace
 {
 // What the slow work's results depend on, besides the level
-constexpr const char *LIGHT_SOURCES[] = {"disc/maker/levels/Baker.cpp", "disc/maker/levels/Samples.cpp",
-                                         "disc/maker/levels/Land.cpp", "disc/maker/pictures/Patterns.cpp"};
+constexpr const char *LIGHT_SOURCES[] = {
+    "disc/maker/levels/Atlas.cpp",       "disc/maker/levels/Baker.cpp",   "disc/maker/levels/Building.cpp",
+    "disc/maker/levels/Faces.cpp",       "disc/maker/levels/Land.cpp",    "disc/maker/levels/Level.cpp",
+    "disc/maker/levels/Polygons.cpp",    "disc/maker/levels/Samples.cpp", "disc/maker/pictures/Patterns.cpp",
+    "engine/collision/TriangleTree.cpp", "engine/foundation/KRMath.cpp"};
 constexpr const char *PICTURE_SOURCES[] = {"disc/maker/levels/MakeLevels.cpp", "disc/maker/levels/Skies.cpp",
+                                           "disc/maker/levels/Surfaces.cpp", "disc/maker/levels/Zones.cpp",
                                            "disc/maker/pictures"};
 
 template <size_t COUNT>
@@ -42,12 +46,6 @@ Fingerprint WithSources(Fingerprint inputs, const DiscWriter &disc, const char *
 	for (const char *source : sources)
 		inputs.AddFiles(disc.GetSource(source));
 	return inputs;
-}
-
-void StopAtMistake(const std::string &mistake)
-{
-	if (const size_t end = mistake.find(": "); !mistake.empty())
-		GiveUp(mistake.substr(0, end), mistake.substr(end + 2).c_str());
 }
 
 // Returns where the next page's texels begin.
@@ -241,8 +239,9 @@ void MakeLevels(DiscWriter &disc)
 {
 	using levels::Quality;
 	const std::unique_ptr<ShapeLibrary> shapes = levels::ReadProps(disc.GetSource(""));
-	for (const std::filesystem::path &file : ListFiles(disc.GetSource("disc/levels")))
-		if (!file.has_parent_path() && file.extension() == ".txt")
+	StopAtMistake(shapes->GetMistake());
+	for (const std::filesystem::path &file : ListTexts(disc.GetSource("disc/levels")))
+		if (!file.has_parent_path())
 			levels::MakeLevel(disc, *shapes, file.stem(),
 			                  std::getenv("HALVECS_DRAFT") ? Quality::Draft : Quality::Final);
 }

@@ -12,7 +12,7 @@ namespace levels
 namespace
 {
 constexpr float METRES_PER_CENTIMETRE = 0.01f;
-constexpr float STEP_HEIGHT = 0.32f, HEAD_HEIGHT = 1.7f;
+constexpr float LOWEST_OBSTACLE = 0.32f; // a little more than a step
 
 // A model says only which colour a face has, which is enough to guess what it sounds like.
 const Surface *GuessSurface(std::string_view colour)
@@ -92,7 +92,7 @@ KRMATRIX GetPlacement(const Prop &prop)
 
 std::optional<Box> MeasureObstacle(const ShapeLibrary &shapes, const Prop &prop)
 {
-	const Volume body = {{-WORLD_UP, -STEP_HEIGHT}, {WORLD_UP, HEAD_HEIGHT}};
+	const Volume body = {{-WORLD_UP, -LOWEST_OBSTACLE}, {WORLD_UP, HEADROOM_METRES}};
 	KRVECTOR3 low{INFINITY, INFINITY, 0}, high{-INFINITY, -INFINITY, 0};
 	for (const PropFace &face : GetPropFaces(shapes, prop))
 	{

@@ -22,14 +22,14 @@ constexpr const char *COMPASS = "s e n w"; // in the order of Side
 void ReadSun(Line &line)
 {
 	const float yaw = line.Number(), height = Radians(line.Number());
-	line.level.weather.toSun = YawDirection(yaw + 90) * std::cos(height) + WORLD_UP * std::sin(height);
-	line.level.weather.sunLight = line.Point();
+	line.level.weather.toSun = GetFacing(yaw) * std::cos(height) + WORLD_UP * std::sin(height);
+	line.level.weather.sunLight = line.Light();
 }
 
 void ReadSky(Line &line)
 {
 	Weather &weather = line.level.weather;
-	weather.skyLight = line.Point();
+	weather.skyLight = line.Light();
 	weather.horizon = line.Colour("horizon").value_or(weather.horizon);
 	weather.middle = line.Colour("middle").value_or(weather.middle);
 	weather.zenith = line.Colour("zenith").value_or(weather.zenith);
@@ -42,7 +42,7 @@ void ReadSky(Line &line)
 void ReadFog(Line &line)
 {
 	Weather &weather = line.level.weather;
-	weather.fog = line.Point();
+	weather.fog = line.Light();
 	weather.fogStart = line.Number();
 	weather.fogEnd = line.Number();
 	if (weather.fogEnd <= weather.fogStart)
@@ -60,11 +60,9 @@ void ReadHills(Line &line)
 void ReadGorge(Line &line)
 {
 	Hills::Gorge &gorge = line.level.hills.gorge;
-	gorge.depth = line.Number();
-	gorge.width = line.Number();
-	gorge.mist = line.Point();
-	if (gorge.depth <= 0 || gorge.width <= 0)
-		line.Blame("a size must be above 0");
+	gorge.depth = line.Length();
+	gorge.width = line.Length();
+	gorge.mist = line.Light();
 }
 
 // The shell
@@ -78,6 +76,8 @@ void ReadScene(Line &line)
 	scene.ambient = line.Colour("ambient").value_or(scene.ambient);
 	if (std::ranges::count(line.level.scenes, scene.name, &Scene::name))
 		line.Blame("there is a scene " + Quoted(scene.name) + " already");
+	if (!IsAddress(scene.name) || (scene.name == "sky" && !line.level.scenes.empty())) // the sky is a scene too
+		line.Blame("a scene cannot be named " + Quoted(scene.name));
 	if (scene.open && std::ranges::any_of(line.level.scenes, &Scene::open))
 		line.Blame("only one scene can be open");
 	line.level.scenes.push_back(scene);
@@ -118,10 +118,13 @@ void ReadBlock(Line &line)
 
 void ReadWall(Line &line)
 {
+	constexpr float BESIDE_GATE = 1,
+	                ABOVE_RADIUS = 1.6f; // metres that the wall is longer, and higher than the arch is round
 	Solid &wall = ReadSolid(line, Solid::Kind::Wall);
 	wall.gate = line.Number("gate", 0);
 	const KRVECTOR3 &size = wall.box.size;
-	if (wall.gate < 0 || (wall.gate > 0 && (wall.gate + 1 > std::max(size.x, size.y) || wall.gate / 2 + 1.6f > size.z)))
+	if (wall.gate < 0 || (wall.gate > 0 && (wall.gate + BESIDE_GATE > std::max(size.x, size.y) ||
+	                                        wall.gate / 2 + ABOVE_RADIUS > size.z)))
 		line.Blame("the gate does not fit into the wall");
 }
 
@@ -145,13 +148,14 @@ void ReadRamp(Line &line)
 
 void ReadHouse(Line &line)
 {
+	constexpr KRVECTOR3 SMALLEST_HOUSE = {1.5f, 1.5f, 2.7f}, SMALLEST_TOWER = {3.2f, 3.2f, 10};
 	HouseStyle style;
 	style.quoins = line.Flag("quoins");
 	style.balcony = line.Flag("balcony");
 	style.lit = line.Flag("lit");
 	style.arches = line.Flag("arches");
 	style.roof = static_cast<HouseStyle::Roof>(line.Choice("roof", "gable across hip flat tower", 0));
-	style.paint = line.Colour("paint").value_or(FindColour(line.shapes, "teal").value());
+	style.paint = line.Colour("paint").value_or(NeedColour(line.shapes, "teal"));
 	style.dado = line.Colour("dado");
 	for (char letter : line.Text("faces").value_or("senw"))
 	{
@@ -162,9 +166,8 @@ void ReadHouse(Line &line)
 	}
 	Solid &house = ReadSolid(line, Solid::Kind::House);
 	house.style = style;
-	const KRVECTOR3 &size = house.box.size;
-	const bool tower = style.roof == HouseStyle::Roof::Tower;
-	if (std::min(size.x, size.y) < (tower ? 3.2f : 1.5f) || size.z < (tower ? 10 : 2.7f))
+	const KRVECTOR3 least = style.roof == HouseStyle::Roof::Tower ? SMALLEST_TOWER : SMALLEST_HOUSE;
+	if (Max(house.box.size, least) != house.box.size)
 		line.Blame("it is too small for its windows and doors");
 }
 
@@ -174,7 +177,7 @@ void ReadHole(Line &line)
 	hole.scenes[0] = line.TakeScene();
 	hole.scenes[1] = line.TakeScene();
 	hole.box = {line.Point(), line.Size()};
-	hole.lining = line.HasName() ? line.TakeFinish() : ParseFinish(line.shapes, "plain").value();
+	hole.lining = line.HasName() ? line.TakeFinish() : NeedFinish(line.shapes, "plain");
 }
 
 // The ground
@@ -194,9 +197,7 @@ void ReadStain(Line &line)
 	Stain &stain = line.Add(line.level.stains);
 	stain.ruts = line.Flag("ruts");
 	stain.colour = line.TakeColour();
-	stain.width = line.Number();
-	if (stain.width <= 0)
-		line.Blame("a size must be above 0");
+	stain.width = line.Length();
 	do
 		stain.path.push_back({line.Number(), line.Number(), 0});
 	while (line.HasNumber());
@@ -206,7 +207,7 @@ void ReadHamlet(Line &line)
 {
 	Hamlet &hamlet = line.Add(line.level.hamlets);
 	hamlet.box = {{line.Number(), line.Number(), 0}, line.Size(2)};
-	hamlet.count = static_cast<int>(line.Number());
+	hamlet.count = line.Count();
 }
 
 // What stands about
@@ -251,7 +252,7 @@ void ReadRow(Line &line)
 	bool soft = false;
 	const Prop first = ReadModel(line, soft);
 	const KRVECTOR3 last = line.Point();
-	const int count = static_cast<int>(line.Number());
+	const int count = line.Count();
 	for (int i = 0; i < count; ++i)
 	{
 		Prop prop = first;
@@ -265,7 +266,7 @@ void ReadScatter(Line &line)
 	bool soft = false;
 	const Prop corner = ReadModel(line, soft);
 	const KRVECTOR3 size = line.Size(2);
-	const int count = static_cast<int>(line.Number());
+	const int count = line.Count();
 	const int seed = static_cast<int>(31 * corner.position.x + 977 * corner.position.y);
 	for (int i = 0; i < count; ++i)
 	{
@@ -282,10 +283,10 @@ void ReadBeam(Line &line)
 	Beam &beam = line.Add(line.level.beams);
 	beam.from = line.Point();
 	beam.to = line.Point();
-	beam.thickness = line.Number();
+	beam.thickness = line.Length();
 	beam.finish = line.TakeFinish();
-	if (beam.from == beam.to || beam.thickness <= 0)
-		line.Blame("a size must be above 0");
+	if (beam.from == beam.to)
+		line.Blame("a beam cannot end where it begins");
 }
 
 void ReadWire(Line &line)
@@ -310,8 +311,10 @@ void ReadLight(Line &line)
 		line.Blame("only \"point\" lights are baked; others are nodes");
 	lamp.name = line.Name("a name");
 	lamp.position = line.Point();
-	lamp.colour = line.Point();
+	lamp.colour = line.Light();
 	lamp.range = line.Number("range", USUAL_RANGE) / UNITS_PER_METRE;
+	if (lamp.range <= 0)
+		line.Blame("a size must be above 0");
 }
 
 void ReadNode(Line &line)
@@ -332,6 +335,8 @@ void ReadFlight(Line &line)
 		line.Blame("the flight's seconds must start at 0 and rise");
 	if (Flat(key.eye) == Flat(key.target))
 		line.Blame("the camera cannot look straight down");
+	if (key.command.find(' ') != std::string::npos)
+		line.Blame("the camera's command cannot hold a blank");
 	flight.push_back(key);
 }
 
@@ -379,10 +384,10 @@ constexpr struct
 
 std::unique_ptr<ShapeLibrary> ReadProps(const std::string &project)
 {
-	const std::string palette = "disc/models/palette.txt", folder = "disc/levels/props/";
+	const std::string folder = "disc/levels/props/";
 	auto shapes = std::make_unique<ShapeLibrary>();
-	shapes->Read(palette, ReadBytes(project + "/" + palette));
-	for (const std::filesystem::path &file : ListFiles(project + "/" + folder))
+	shapes->Read(PALETTE_FILE, ReadBytes(project + "/" + PALETTE_FILE));
+	for (const std::filesystem::path &file : ListTexts(project + "/" + folder))
 		shapes->Read(folder + file.string(), ReadBytes(project + "/" + folder + file.string()));
 	return shapes;
 }

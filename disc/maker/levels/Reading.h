@@ -15,7 +15,8 @@ std::unique_ptr<ShapeLibrary> ReadProps(const std::string &project);
 // The level that a text describes (docs/levels.md). When its mistake is not empty, nothing can be built from it.
 Level ReadLevel(const std::string &name, const std::string &file, const std::string &text, const ShapeLibrary &shapes);
 
-// Fitting.cpp: what can only be settled when all lines are read.
-void FitTogether(Level &level);
+// Fitting.cpp
+void FitTogether(Level &level);          // what can only be settled when all lines are read
+bool IsAddress(const std::string &name); // as scripts can spell it
 
 } // namespace levels

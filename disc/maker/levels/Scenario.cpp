@@ -27,11 +27,6 @@ namespace
 {
 constexpr float FAR_CLIP = 520; // metres: beyond the hills
 
-KRVECTOR3 ToScreen(const KRVECTOR3 &light)
-{
-	return {std::pow(light.x, 1 / 2.2f), std::pow(light.y, 1 / 2.2f), std::pow(light.z, 1 / 2.2f)};
-}
-
 KRMATRIX LookAt(const KRVECTOR3 &eye, const KRVECTOR3 &target)
 {
 	const KRVECTOR3 view = Normalized(target - eye), right = Normalized(Cross(view, WORLD_UP));
@@ -55,24 +50,27 @@ void AddLamp(Level &level, const Lamp &lamp)
 void AddDaylight(Level &level, const Room &open)
 {
 	constexpr float DISTANCE = 1000, RANGE = 10000;
+	constexpr float SUN_SHARE = 0.66f, SKY_SHARE = 0.5f, BACK_SHARE = 0.23f;
 	const Weather &weather = level.weather;
 	const KRVECTOR3 sun = ToScreen(weather.sunLight), sky = ToScreen(weather.skyLight);
 	const auto add = [&](const char *name, const KRVECTOR3 &way, const KRVECTOR3 &colour) {
 		AddLamp(level, {{open.scene, open.line}, name, open.box.GetMiddle() + way * DISTANCE, colour, RANGE});
 	};
-	add("sunlight", weather.toSun, sun * 0.66f);
-	add("skylight", WORLD_UP, sky * 0.5f);
-	add("backlight", -Normalized(Flat(weather.toSun)), sun * 0.23f);
+	add("sunlight", weather.toSun, sun * SUN_SHARE);
+	add("skylight", WORLD_UP, sky * SKY_SHARE);
+	add("backlight", -Normalized(Flat(weather.toSun)), sun * BACK_SHARE);
 }
 
+// Outdoors the daylight does most for those who walk by, and the sky's full blue would tint them.
 void LightScenes(Level &level)
 {
+	constexpr float OUTDOOR_GREY = 0.6f, OUTDOOR_SHARE = 0.69f, INDOOR_SHARE = 1.2f;
 	for (size_t i = 0; i < level.scenes.size(); ++i)
 	{
 		const Scene &scene = level.scenes[i];
 		const KRVECTOR3 light = ToScreen(scene.open ? level.weather.skyLight : scene.ambient);
 		const KRVECTOR3 grey = KRVECTOR3{1, 1, 1} * ((light.x + light.y + light.z) / 3);
-		const KRVECTOR3 ambient = scene.open ? Lerp(light, grey, 0.6f) * 0.69f : light * 1.2f;
+		const KRVECTOR3 ambient = scene.open ? Lerp(light, grey, OUTDOOR_GREY) * OUTDOOR_SHARE : light * INDOOR_SHARE;
 		gEnvironment->GetLevel().GetSceneAt(i)->m_Look.vNodeAmbient = {ambient.x, ambient.y, ambient.z, 1};
 	}
 	if (const Room *open = level.FindOpenRoom())
@@ -146,11 +144,10 @@ bool NamesWhatIsMissing(const Setting &setting)
 // Where the free camera starts while the level has no player
 void AddViewpoint(const Level &level)
 {
+	constexpr float FROM_WALL = 1, EYE_HEIGHT = 1.55f;
 	const Box &room = level.rooms[0].box;
-	const KRVECTOR3 eyes = WORLD_UP * 1.55f;
-	const FlightKey view = level.flight.empty() ? FlightKey{0, room.ToWorld({room.size.x / 2, 1, 0}) + eyes,
-	                                                        room.ToWorld(Flat(room.size) / 2) + eyes}
-	                                            : level.flight[0];
+	const KRVECTOR3 eye = room.ToWorld({room.size.x / 2, std::min(FROM_WALL, room.size.y / 2), EYE_HEIGHT});
+	const FlightKey view = level.flight.empty() ? FlightKey{0, eye, eye + GetFacing(0)} : level.flight[0];
 	gEnvironment
 	    ->AddNode("bone", "viewpoint", gEnvironment->GetLevel().GetSceneAt(std::max(level.FindScene(view.eye), 0)))
 	    ->Place(LookAt(view.eye, view.target));

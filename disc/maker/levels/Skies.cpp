@@ -91,10 +91,10 @@ KRCOLORVALUE PaintStar(float u, float v)
 	return {0.9f, 0.94f, 1, Step(0.5f, 0.05f, std::hypot(u - 0.5f, v - 0.5f))};
 }
 
-void WriteLayer(DiscWriter &disc, const std::string &name, const Picture &picture, const char *more = "")
+void WriteLayer(DiscWriter &disc, const std::string &name, const Picture &picture, const std::string &more = "")
 {
 	WriteTexture(disc, name, picture, TexelFormat::RGBA8, MipLevels::One);
-	disc.Write("mtl", name, "Material 1\nOneTex\ndiffusemap 0 " + name + "\nselfillum 1\nnolightmap 1\n" + more);
+	WriteMaterial(disc, name, name, "selfillum 1\nnolightmap 1\n" + more);
 }
 
 Batch::Vertex MakeVertex(float turn, float height, const KRVECTOR2 &texture)

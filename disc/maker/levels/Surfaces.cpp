@@ -7,6 +7,7 @@
 #include "engine/foundation/KRMath.h"
 
 #include <algorithm>
+#include <cassert>
 
 namespace levels
 {
@@ -179,6 +180,22 @@ std::optional<KRVECTOR3> FindColour(const ShapeLibrary &shapes, std::string_view
 	return std::nullopt;
 }
 
+KRVECTOR3 NeedColour(const ShapeLibrary &shapes, std::string_view name)
+{
+	const std::optional<KRVECTOR3> colour = FindColour(shapes, name);
+	if (!colour)
+		GiveUp(PALETTE_FILE, ("levels are built with the colour " + Quoted(name) + ", which is missing").c_str());
+	return *colour;
+}
+
+Finish NeedFinish(const ShapeLibrary &shapes, std::string_view text)
+{
+	const std::vector<std::string_view> parts = SplitList(text, ':');
+	const Surface *surface = FindSurface(parts[0]);
+	assert(surface);
+	return {surface, NeedColour(shapes, parts.size() > 1 ? parts[1] : surface->colour)};
+}
+
 std::optional<Finish> ParseFinish(const ShapeLibrary &shapes, std::string_view text)
 {
 	if (text == "none")
@@ -199,9 +216,8 @@ void WriteSurfaces(DiscWriter &disc)
 		        const Surface &surface = SURFACES[i];
 		        if (&surface == &surface.GetLook())
 			        WriteLook(disc, surface);
-		        disc.Write("mtl", surface.GetMaterial(),
-		                   "Material 1\nOneTex\ndiffusemap 0 " + surface.GetLook().GetMaterial() + "\ncollisiontype " +
-		                       std::to_string(surface.sound) + "\n");
+		        WriteMaterial(disc, surface.GetMaterial(), surface.GetLook().GetMaterial(),
+		                      "collisiontype " + std::to_string(surface.sound) + "\n");
 	        });
 }
 

@@ -10,6 +10,8 @@ class ShapeLibrary;
 namespace levels
 {
 
+constexpr const char *PALETTE_FILE = "disc/models/palette.txt";
+
 // What levels are built of. The textures are nearly white: a face's colour is painted into its light map, so that a
 // dozen materials serve every level and a street is drawn with few changes of them.
 struct Surface
@@ -39,6 +41,9 @@ const Surface *FindSurface(std::string_view name);
 std::optional<KRVECTOR3> FindColour(const ShapeLibrary &shapes, std::string_view name);
 // "surface", "surface:colour" or "none"
 std::optional<Finish> ParseFinish(const ShapeLibrary &shapes, std::string_view text);
+// The same for those that the maker names itself: it gives up on a palette without them.
+KRVECTOR3 NeedColour(const ShapeLibrary &shapes, std::string_view name);
+Finish NeedFinish(const ShapeLibrary &shapes, std::string_view text);
 
 void WriteSurfaces(DiscWriter &disc); // their textures and materials
 

@@ -15,16 +15,10 @@ namespace
 const std::string FOLDER = "disc/models/";
 constexpr KRVECTOR3 DEEPEST_SHADE = {0.36f, 0.38f, 0.48f}; // blue, as all shade is
 
-void GiveUpOn(const std::string &mistake)
-{
-	if (!mistake.empty())
-		GiveUp("models", mistake.c_str());
-}
-
 Picture PaintPalette(const std::vector<PaletteColour> &colours)
 {
 	if (colours.size() > PALETTE_COLUMNS)
-		GiveUpOn("the palette has too many colours");
+		GiveUp(FOLDER + "palette.txt", "there are too many colours");
 	Picture palette(PALETTE_COLUMNS, PALETTE_ROWS, {0, 0, 0, 1});
 	for (int column = 0; const PaletteColour &colour : colours)
 	{
@@ -128,14 +122,15 @@ void WriteMesh(DiscWriter &disc, const ShapeLibrary &shapes, const Clause &headi
 {
 	heading.ExpectSettings({"skeleton", "axes", "shade", "collisiontype"});
 	const Shape shape = shapes.Build(heading.names[0]);
+	if (shape.faces.empty())
+		heading.Refuse("the mesh has no faces");
 	const GltfFile mesh = MakeMesh(heading, shape, rigging ? &*rigging : nullptr);
-	GiveUpOn(shapes.GetMistake());
+	StopAtMistake(shapes.GetMistake());
 	disc.Write("msb", heading.names[0], mesh.Write());
 	for (size_t i = 0; i < shape.materials.size(); ++i)
 		if (shape.materials[i] == PALETTE_MATERIAL && !mesh.primitives[i].indices.empty())
-			disc.Write("mtl", mesh.primitives[i].material,
-			           "Material 1\nOneTex\ndiffusemap 0 palette\ncollisiontype " +
-			               Decimal(heading.GetNumber("collisiontype", 1)) + "\n");
+			WriteMaterial(disc, mesh.primitives[i].material, "palette",
+			              "collisiontype " + Decimal(heading.GetNumber("collisiontype", 1)) + "\n");
 }
 } // namespace
 
@@ -143,15 +138,15 @@ void MakeModels(DiscWriter &disc)
 {
 	ShapeLibrary shapes;
 	std::deque<Motions> moves;
-	for (const std::filesystem::path &file : ListFiles(disc.GetSource(FOLDER)))
+	for (const std::filesystem::path &file : ListTexts(disc.GetSource(FOLDER)))
 	{
 		const std::string path = FOLDER + file.string(), text = ReadBytes(disc.GetSource(path));
 		if (file.parent_path() == "moves")
-			GiveUpOn(moves.emplace_back(path, text).GetMistake());
+			StopAtMistake(moves.emplace_back(path, text).GetMistake());
 		else
 			shapes.Read(path, text);
 	}
-	GiveUpOn(shapes.GetMistake());
+	StopAtMistake(shapes.GetMistake());
 
 	WriteTextures(disc, shapes);
 	for (const Motions &motions : moves)

@@ -1,6 +1,7 @@
 #include "disc/maker/models/Motions.h"
 
 #include "engine/foundation/KRMath.h"
+#include "engine/mesh/animation/Skeleton.h"
 
 #include "disc/maker/models/Gait.h"
 #include "disc/maker/models/Posing.h"
@@ -123,6 +124,10 @@ void Motions::ReadClip(const Statement &statement)
 	clip.name = head.names[0];
 	clip.slots = head.numbers;
 	clip.isFace = statement.word == "face";
+	for (const float slot : clip.slots)
+		if (slot != std::floor(slot) || slot < (clip.isFace ? 1 : 0) ||
+		    slot >= (clip.isFace ? Skeleton::FACE_SLOTS : Skeleton::SLOTS))
+			head.Refuse("there is no slot " + Decimal(slot));
 
 	for (const Clip &other : m_Clips)
 	{

@@ -38,6 +38,14 @@ Rig::Rig(const Clause &heading) : m_pHeading(&heading), m_GameAxes(GetGameAxes(h
 	heading.ExpectSettings({"prefix", "axes"});
 }
 
+void Rig::CheckRoomFor(const std::string &bone, const Clause &clause) const
+{
+	if (Find(bone) >= 0)
+		clause.Refuse("there is a bone " + Quoted(bone) + " already");
+	if (!m_Bones.empty() && m_Bones.back().half == "ground")
+		clause.Refuse("the ground is the last bone");
+}
+
 void Rig::AddBone(const Clause &clause)
 {
 	if (!clause.ExpectNames(1, 2) || !clause.ExpectNumbers(3, 3) ||
@@ -48,10 +56,7 @@ void Rig::AddBone(const Clause &clause)
 	bone.half = clause.names.size() > 1 ? clause.names[1] : "legs";
 	if (bone.half != "legs" && bone.half != "torso" && bone.half != "face" && bone.half != "ground")
 		clause.Refuse("a bone belongs to the legs, the torso, the face or the ground");
-	if (Find(bone.name) >= 0)
-		clause.Refuse("there is a bone " + Quoted(bone.name) + " already");
-	if (!m_Bones.empty() && m_Bones.back().half == "ground")
-		clause.Refuse("the ground is the last bone");
+	CheckRoomFor(bone.name, clause);
 
 	const std::string *parent = clause.Find("in");
 	bone.parent = parent ? Find(*parent) : bone.half == "ground" ? -1 : static_cast<int32_t>(m_Bones.size()) - 1;
@@ -90,8 +95,11 @@ void Rig::AddLeftBones(const Clause &names)
 		}
 		Bone bone = m_Bones[right];
 		bone.name[0] = 'l';
+		CheckRoomFor(bone.name, names);
 		if (const std::string &parent = m_Bones[bone.parent].name; parent.starts_with("r_"))
 			bone.parent = Find(parent.substr(2), true);
+		if (bone.parent < 0)
+			names.Refuse("the parent of " + Quoted(name) + " must be mirrored before it");
 		const KRVECTOR3 x = Mirrored(bone.rest.GetRow(0)), y = Mirrored(bone.rest.GetRow(1));
 		const KRVECTOR3 joint = Mirrored(bone.rest.GetPos());
 		if (bone.hasOwnAxes)

@@ -52,6 +52,8 @@ public:
 	std::string WriteBoneList() const;
 
 private:
+	void CheckRoomFor(const std::string &bone, const Clause &clause) const;
+
 	const Clause *m_pHeading;
 	KRMATRIX m_GameAxes;
 	std::vector<Bone> m_Bones;

@@ -167,3 +167,9 @@ void WriteTexture(DiscWriter &disc, const std::string &name, Picture picture, Te
 	}
 	disc.Write("wtx", name, out);
 }
+
+void WriteMaterial(DiscWriter &disc, const std::string &name, const std::string &texture, const std::string &options,
+                   const std::string &type)
+{
+	disc.Write("mtl", name, "Material 1\n" + type + "\ndiffusemap 0 " + texture + "\n" + options);
+}

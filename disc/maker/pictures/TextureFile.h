@@ -30,3 +30,6 @@ enum class MipLevels
 // Puts the picture on the disc as a texture asset (kind "wtx").
 void WriteTexture(DiscWriter &disc, const std::string &name, Picture picture, TexelFormat format = TexelFormat::RGBA8,
                   MipLevels levels = MipLevels::All);
+// A material (kind "mtl") of one texture. The options are further lines of its text, each with its end.
+void WriteMaterial(DiscWriter &disc, const std::string &name, const std::string &texture, const std::string &options,
+                   const std::string &type = "OneTex");

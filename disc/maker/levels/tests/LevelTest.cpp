@@ -3,6 +3,7 @@
 #include "disc/maker/levels/Reading.h"
 
 #include "disc/maker/DiscMaker.h"
+#include "disc/maker/Fingerprint.h"
 #include "disc/maker/pictures/Patterns.h"
 #include "disc/maker/shapes/ShapeLibrary.h"
 #include "engine/collision/TriangleTree.h"
@@ -53,6 +54,11 @@ TEST(LevelDescription, NamesEachMistakeWithItsLine)
 	    {"wall 6 6 0  4 1 2 stone gate=3.5", "the gate does not fit"},
 	    {"prop piano 6 6 0", "no model \"piano\""},
 	    {"scene in", "there is a scene \"in\" already"},
+	    {"scene sky", "a scene cannot be named \"sky\""},
+	    {"scene ../up", "a scene cannot be named"},
+	    {"prop table 6 6 0.1 s=1e30", "larger than 2000"},
+	    {"row table 6 6 0.1  8 8 0.1  2.5", "a count must be a whole number"},
+	    {"sky 1 -1 1", "a colour cannot be below 0"},
 	    {"scene attic", "the scene has no room"},
 	    {"room 12 12 0  2 2 2  wood wood", "neither underground nor within"},
 	    {"hole out attic  4.5 7 0.1  1 1 2", "no scene \"attic\""},
@@ -207,6 +213,24 @@ private:
 	std::vector<Page> m_Pages;
 	std::string m_Texels;
 };
+
+TEST(LevelLight, IsBakedAnewForWhatChangesItAndNotForANode)
+{
+	const auto describe = [](std::string_view before, std::string_view after)
+	{
+		std::string text = HOUSE;
+		const Level level = Read(text.replace(text.find(before), before.size(), after));
+		EXPECT_EQ(level.mistake, "") << after;
+		Fingerprint light;
+		DescribeLight(level, BuildFaces(level, GetShapes()), Quality::Final, light);
+		return light.GetText();
+	};
+	const std::string usual = describe("", "");
+	EXPECT_EQ(describe("scene in", "node trigger gate 2 2 0\nscene in"), usual);
+	EXPECT_NE(describe("sand", "sand:rose"), usual); // the ground's faces are white, and painted while baking
+	EXPECT_NE(describe("concrete", "concrete:rose"), usual);
+	EXPECT_NE(describe("0.02,", "0.2,"), usual);
+}
 
 TEST(LevelLight, ShadeFallsWhereItMust)
 {

@@ -89,8 +89,8 @@ void OfferAround(const Survey &survey, const Box &box)
 void PlaceCover(const Survey &survey)
 {
 	for (const Spot &spot : survey.level.ways.covers)
-		gCoverPointManager->AddCoverPoint({survey.Settle(spot.position, spot.line, "the cover point"),
-		                                   YawDirection(spot.yaw + 90), spot.flags, -1, nullptr});
+		gCoverPointManager->AddCoverPoint(
+		    {survey.Settle(spot.position, spot.line, "the cover point"), GetFacing(spot.yaw), spot.flags, -1, nullptr});
 	for (int scene = 0; scene < std::ssize(survey.level.scenes); ++scene)
 		for (const Box &box : ListStandingBoxes(survey.level, scene))
 			OfferAround(survey, box);

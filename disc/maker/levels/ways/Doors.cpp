@@ -13,6 +13,8 @@ namespace levels
 namespace
 {
 constexpr float LEAF_WIDTH = 1.2f, LEAF_HEIGHT = 2.1f; // of the door's mesh, in metres
+constexpr float OPEN_DEGREES = 90;
+constexpr float LARGEST = 720, SMALLEST = 8; // the limits of its size, which a doorway stores
 
 constexpr float THICKEST_WALL = 60;
 constexpr float MAN_SPACING = 36;
@@ -21,12 +23,11 @@ constexpr float STRIDE = 4;          // by which room is felt for
 
 using Places = std::vector<KRVECTOR3>;
 
-std::string ListNumbers(std::initializer_list<float> numbers)
+// The fields of a chunk, as a node's line would give them
+template <class First, class... Others>
+std::string ListValues(First first, Others... others)
 {
-	std::string text;
-	for (const float number : numbers)
-		text += (text.empty() ? "" : ",") + std::to_string(number);
-	return text;
+	return (std::to_string(first) + ... + ("," + std::to_string(others)));
 }
 
 bool HasRoom(const Survey &survey, const Places &places)
@@ -100,6 +101,8 @@ void AddWrittenPoints(const Survey &survey, const TakeDown &takeDown)
 	Places places;
 	for (const KRVECTOR3 &place : takeDown.places)
 		places.push_back(survey.Settle(place, takeDown.line, "the take-down point").position);
+	if (doorway->GetCurrentTakeDownPoint(doorway->GetCurrentSide(places[0])) != 0)
+		return survey.level.Blame(takeDown.line, "that side of " + Quoted(takeDown.door) + " has its places already");
 	AddTakeDownPoints(survey, *doorway, places);
 }
 
@@ -134,10 +137,10 @@ void HangDoor(Level &level, const Door &door)
 	node.name = door.name;
 	node.position = hole->box.GetMiddle() + toHinge * (width / 2) - WORLD_UP * (height / 2);
 	node.yaw = GetYaw(toHinge) - 90;
-	node.settings = {{"size", ListNumbers({width * UNITS_PER_METRE, height * UNITS_PER_METRE}) + ",0,720,720,0,8,8,0"},
-	                 {"door", std::string("90,") + (door.bare ? "0," : "1,") + (door.open ? "0," : "1,") +
-	                              (door.hingeOnTheRight ? "1" : "0")},
-	                 {"locked", door.locked ? "1" : "0"}};
+	node.settings = {{"size", ListValues(width * UNITS_PER_METRE, height * UNITS_PER_METRE, 0, LARGEST, LARGEST, 0,
+	                                     SMALLEST, SMALLEST, 0)},
+	                 {"door", ListValues(OPEN_DEGREES, !door.bare, !door.open, door.hingeOnTheRight)},
+	                 {"locked", ListValues(door.locked)}};
 }
 
 void ConnectDoors(const Survey &survey)

@@ -14,7 +14,7 @@ namespace levels
 {
 namespace
 {
-constexpr float HEADROOM = 68;
+constexpr float HEADROOM = HEADROOM_METRES * UNITS_PER_METRE;
 constexpr float OVERLAP = 12; // of two regions, each way from the spot where a path changes over
 constexpr float RAIL = 1;     // the thickness of the unseen walls that keep a walker on a ramp
 constexpr float TRUNK = 0.5f; // of a tree node, in metres
@@ -86,11 +86,6 @@ float GetBottom(const Box &box)
 float GetTop(const Box &box)
 {
 	return box.GetHigh().z * UNITS_PER_METRE;
-}
-
-bool IsRamp(const Solid &solid)
-{
-	return solid.kind == Solid::Kind::Ramp || solid.kind == Solid::Kind::Steps;
 }
 
 bool HasFlatTop(const Solid &solid)
@@ -170,9 +165,9 @@ private:
 		if (HasFlatTop(solid) && IsLevelWith(GetTop(solid.box)))
 			m_Ground.Add(solid.kind == Solid::Kind::House ? Inflate(footprint, -PARAPET_WIDTH * UNITS_PER_METRE)
 			                                              : footprint);
-		else if (IsRamp(solid) && IsLevelWith(GetTop(solid.box)))
+		else if (solid.IsRamp() && IsLevelWith(GetTop(solid.box)))
 			m_Ground.Add(Widen(GetLinkLine(solid), CLEARANCE + OVERLAP, 0));
-		else if (IsRamp(solid) && IsLevelWith(GetBottom(solid.box)))
+		else if (solid.IsRamp() && IsLevelWith(GetBottom(solid.box)))
 			for (const size_t side : {0, 1, 3}) // all but its foot
 				m_Walls.Add(Widen(GetEdge(footprint, (static_cast<size_t>(solid.rises) + side) % 4), RAIL, 0));
 		else if (IsInTheWay(solid.box))
@@ -284,7 +279,7 @@ std::vector<RampLink> FindRampLinks(const Level &level)
 {
 	std::vector<RampLink> links;
 	for (const Solid &solid : level.solids)
-		if (IsRamp(solid) && GetTop(solid.box) > GetBottom(solid.box) + HIGHEST_STEP)
+		if (solid.IsRamp() && GetTop(solid.box) > GetBottom(solid.box) + HIGHEST_STEP)
 		{
 			const OutlineEdge line = GetLinkLine(solid);
 			links.push_back({solid.scene, Lerp(line.from, line.to, 0.5f), GetTop(solid.box)});
@@ -301,7 +296,7 @@ std::vector<Box> ListStandingBoxes(const Level &level, int scene)
 {
 	std::vector<Box> boxes;
 	for (const Solid &solid : level.solids)
-		if (solid.scene == scene && !IsRamp(solid) && solid.finish.surface)
+		if (solid.scene == scene && !solid.IsRamp() && solid.finish.surface)
 			std::ranges::copy(solid.GetObstacles(), std::back_inserter(boxes));
 	for (const Prop &prop : level.props)
 		if (prop.scene == scene && prop.obstacle)

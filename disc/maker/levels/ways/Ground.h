@@ -1,14 +1,15 @@
 #pragma once
 
 #include "disc/maker/levels/Level.h"
+#include "engine/foundation/KRMath.h"
 #include "game/ai/navigation/Outline.h"
 
 // Where a man can walk, worked out from the rooms, solids, holes and props of a level. All is in game units here.
 namespace levels
 {
 
-constexpr float CLEARANCE = 18;    // that his middle keeps from walls: the radius of his sphere, and their trim
-constexpr float HIGHEST_STEP = 12; // his sphere passes over it
+constexpr float CLEARANCE = 18; // that his middle keeps from walls: the radius of his sphere, and their trim
+constexpr float HIGHEST_STEP = STEP_METRES * UNITS_PER_METRE; // his sphere passes over it
 
 // One connected piece of ground at one height
 struct Region

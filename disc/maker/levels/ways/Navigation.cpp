@@ -126,6 +126,7 @@ void AddSpaces(const Survey &survey)
 		footholds.insert(footholds.end(), {*bottom, *top});
 	}
 
+	// The largest piece of a scene's lowest floor always becomes a space, the others only for somebody to stand on.
 	for (auto region = regions.begin(); region != regions.end(); ++region)
 	{
 		const auto ofScene = [&](const Region &other) { return other.scene == region->scene; };
@@ -145,7 +146,7 @@ void PlaceInfoPoints(const Survey &survey)
 {
 	for (const Spot &spot : survey.level.ways.infos)
 		gInfoPointManager->AddInfoPoint({survey.Settle(spot.position, spot.line, "the info point"),
-		                                 YawDirection(spot.yaw + 90),
+		                                 GetFacing(spot.yaw),
 		                                 spot.radius * UNITS_PER_METRE,
 		                                 spot.flags,
 		                                 NO_SPACE,

@@ -4,6 +4,7 @@
 #include "disc/maker/levels/ways/Doors.h"
 #include "engine/foundation/KRMath.h"
 #include "game/ai/places/CoverPointManager.h"
+#include "game/ai/places/DoorwayNode.h"
 #include "game/ai/places/InfoPointManager.h"
 
 #include <algorithm>
@@ -74,7 +75,7 @@ void ReadDoor(Line &line)
 void ReadTakeDown(Line &line)
 {
 	const TakeDown takeDown = {line.GetNumber(), line.Name("a door"), ReadPoints(line)};
-	if (takeDown.places.size() != 8)
+	if (takeDown.places.size() != 2 * DoorwayNode::POINTS_PER_SIDE)
 		line.Blame("it takes four places in the stack and four in the room");
 	line.level.ways.takeDowns.push_back(takeDown);
 }
@@ -87,7 +88,7 @@ void ReadLadder(Line &line)
 	node.className = "ladder";
 	node.name = line.Name("a name");
 	node.yaw = line.Number("yaw", 0);
-	const KRVECTOR3 atWall = line.Point(), facing = YawDirection(node.yaw + 90);
+	const KRVECTOR3 atWall = line.Point(), facing = GetFacing(node.yaw);
 	const float height = line.Number();
 	if (height <= 0 || height > TALLEST)
 		return line.Blame("nobody climbs a ladder of that height");
