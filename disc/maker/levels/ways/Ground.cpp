@@ -124,7 +124,7 @@ public:
 			if (beam.scene == scene)
 				AddBeam(beam);
 		for (const NodeLine &node : level.nodes)
-			if (node.scene == scene && node.className == "tree")
+			if (node.scene == scene && (node.className == "tree" || node.className == "nod:tree"))
 				Avoid(Box{node.position - KRVECTOR3{TRUNK, TRUNK, 0} / 2, {TRUNK, TRUNK, 0}}.GetFootprint());
 		for (const std::vector<KRVECTOR3> &footprint : level.ways.avoided)
 			Avoid(footprint);

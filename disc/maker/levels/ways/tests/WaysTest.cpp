@@ -100,6 +100,7 @@ TEST(LevelWays, NamesWhatCannotBeWalked)
 	    {"node checkpoint checkpoint2 8 8 3", "\"checkpoint2\" cannot be reached"},
 	    {"node spawner bandit 20.2 10 0", "\"bandit\" at 20.2 10 0 lies off all walkable ground"},
 	    {"cover 4.8 10 0 over", "the cover point at 4.8 10 0 lies off"},
+	    {"cover 14 3 0 over\nnode nod:tree oak 14 3 0", "the cover point at 14 3 0 lies off"},
 	    {"info 2 2 -3 guard", "the info point at 2 2 -3 lies off"},
 	    {"path round 2 2 0  2 30 0", "the point of the path \"round\" at 2 30 0 lies off"},
 	    {"node spawner bandit 2 9 0 path=round", "there is no path \"round\""},
