@@ -152,7 +152,9 @@ Batch MakeRidges(const std::string &material)
 // A square that faces the middle, with its edges so many radians from its own
 std::vector<Batch::Vertex> MakeCard(const KRVECTOR3 &way, float size)
 {
-	const KRVECTOR3 right = Normalized(Cross(way, WORLD_UP)), down = Cross(way, right);
+	constexpr float OVERHEAD = 0.9999f;
+	const KRVECTOR3 right = Normalized(Cross(way, std::abs(way.z) > OVERHEAD ? GetFacing(0) : WORLD_UP));
+	const KRVECTOR3 down = Cross(way, right);
 	const auto at = [&](float u, float v) -> Batch::Vertex {
 		return {(way + (right * (u - 0.5f) + down * (v - 0.5f)) * (2 * size)) * RADIUS, -way, {u, v}, {}, {}};
 	};
