@@ -275,6 +275,7 @@ bool KRAssetManager::ReadBinaryAssetLibrary(KRResourceFile *file, SearchPriority
 	return whole || RefuseFile(file, "a damaged library");
 }
 
+// A run of words, in which line ends, quotes and "#" mean nothing: so no TextReader.
 bool KRAssetManager::AddLibrarysFromScript(const char *path, SearchPriority priority)
 {
 	uint32_t size = 0;

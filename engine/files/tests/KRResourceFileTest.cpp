@@ -56,7 +56,7 @@ KRResourcePackage *Load(const std::string &bytes)
 	return LoadResource<KRResourcePackage>(bytes, KRRESOURCE_PACKAGE);
 }
 
-// The engine has no zones yet: these tests bring a class of that type.
+// Zones belong to a higher layer, so these tests bring a small class of that type.
 class KRResourceFileTest : public testing::Test
 {
 protected:
