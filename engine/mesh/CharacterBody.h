@@ -46,9 +46,8 @@ public:
 
 	// His body
 	virtual bool IsConscious() const = 0;
-	bool RidesOn(const Node &node) const;                 // directly or not
-	int32_t GetFloatBone() const { return m_nFloatBone; } // on the ground below his hip; -1 for none
-	KRVECTOR3 GetFloatBoneWorldPos() const;               // the world's origin without one
+	bool RidesOn(const Node &node) const;   // directly or not
+	KRVECTOR3 GetFloatBoneWorldPos() const; // on the ground below his hip; the world's origin without that bone
 	KRVECTOR3 GetWorldBSpherePos() const { return GetFloatBoneWorldPos() + KRVECTOR3{0, 0, SPHERE_HEIGHT}; }
 	virtual float GetBSphereRadius() const = 0;
 	const CharacterOBB *GetCharacterOBB() const; // null without hit boxes

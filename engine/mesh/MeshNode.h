@@ -39,7 +39,6 @@ public:
 	bool HasDestroyedText() const { return !m_Damage.sDestroyedText.empty(); }
 	uint32_t GetDamageThreshold() const { return m_Damage.nThreshold; } // only more than this does harm
 	void SetDamageThreshold(uint32_t threshold) { m_Damage.nThreshold = threshold; }
-	const std::string &GetDestroyedText() const { return m_Damage.sDestroyedText; }
 
 	// Scenarios, checkpoints and scripts
 	void ListChunks(Chunks &chunks) override;

@@ -15,10 +15,13 @@ class ScreenspaceMaterial;
 // lines, boxes, spheres and labels in the scene. Colours are 0xRRGGBBAA.
 //
 // The flags of the scene's shapes: 0x8 with 0x80000 tests the depth, 0x10 with 0x100000 writes it, 0x4 hides a shape's
-// inside, 0x4 with 0x40000 its outside, 0x20000 blends. 0x19001B is a solid shape, 0x10001 shows through everything.
+// inside, 0x4 with 0x40000 its outside, 0x20000 blends. 0x19001B is a solid shape.
 class RenderUtility
 {
 public:
+	static constexpr uint32_t VEIL = 0xA000B; // tests the depth, and blends
+	static constexpr uint32_t THROUGH_EVERYTHING = 0x10001;
+
 	RenderUtility();
 	~RenderUtility();
 	RenderUtility(const RenderUtility &) = delete;

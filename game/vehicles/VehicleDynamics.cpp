@@ -360,13 +360,13 @@ float VehicleDynamics::GetWheelRelativeHeading(WheelType wheel) const
 
 void VehicleDynamics::RenderGeometry() const
 {
-	constexpr uint32_t HULL_COLOUR = 0xFFFF00FF, GROUND_COLOUR = 0xFF0000FF, THROUGH_EVERYTHING = 0x10001;
+	constexpr uint32_t HULL_COLOUR = 0xFFFF00FF, GROUND_COLOUR = 0xFF0000FF;
 	const KRMATRIX hull = GetAttitude() * Translation(m_vPosition);
 	ForEachWheel(
 	    [&](WheelType wheel)
 	    {
 		    const KRVECTOR3 foot = GetWheelPosition(wheel);
 		    gRenderUtility->DrawLine(Flat(foot), foot + WORLD_UP * GetRenderOffset(wheel), HULL_COLOUR, GROUND_COLOUR,
-		                             THROUGH_EVERYTHING, &hull);
+		                             RenderUtility::THROUGH_EVERYTHING, &hull);
 	    });
 }

@@ -4,6 +4,7 @@
 #include "engine/files/KRTypedIO.h"
 #include "engine/files/KRURL.h"
 #include "engine/files/tests/ResourceBytes.h"
+#include "engine/scene/level/KRZone.h"
 #include "tests/Damage.h"
 
 #include <gtest/gtest.h>
@@ -61,7 +62,7 @@ class KRResourceFileTest : public testing::Test
 {
 protected:
 	void SetUp() override { KRResourceFile::AddMaker(KRRESOURCE_ZONE, MakeLinkedResource); }
-	void TearDown() override { KRResourceFile::AddMaker(KRRESOURCE_ZONE, nullptr); }
+	void TearDown() override { KRResourceFile::AddMaker(KRRESOURCE_ZONE, KRResourceFile::Make<KRZone>); }
 
 	TestFolders m_Folders;
 };

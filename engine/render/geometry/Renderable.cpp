@@ -19,8 +19,7 @@ namespace
 
 constexpr uint32_t SMALLEST_RANGE = 28; // bytes of a stored range without a name
 
-constexpr uint32_t SHOW_BOUNDS = 1;
-constexpr uint32_t BOUNDS_COLOR = 0xFFFFFF20, BOUNDS_FLAGS = 0xA000B; // a veil, for solid boxes would hide the level
+constexpr uint32_t BOUNDS_COLOR = 0xFFFFFF20; // of a veil, for solid boxes would hide the level
 
 const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_RENDERABLE, KRResourceFile::Make<KRRenderable>);
 
@@ -151,8 +150,8 @@ void KRRenderable::Render(uint32_t flags, const KRMATRIX &matrix, KRAbsoluteTime
 	gKRRenderer->SetTransform(KRTRANSFORM_WORLD, world);
 	for (Part &part : m_Parts)
 		DrawPart(part, flags, time);
-	if (flags & KRRENDER_MAIN && gKRRenderer->GetWidgetFlags() & SHOW_BOUNDS)
-		gRenderUtility->DrawBoundingBox(&world, m_Bounds, BOUNDS_COLOR, BOUNDS_FLAGS);
+	if (flags & KRRENDER_MAIN && gKRRenderer->GetWidgetFlags() & KRRenderer::SHOW_BOUNDS)
+		gRenderUtility->DrawBoundingBox(&world, m_Bounds, BOUNDS_COLOR, RenderUtility::VEIL);
 }
 
 void KRRenderable::DrawPart(Part &part, uint32_t flags, KRAbsoluteTime time)

@@ -75,7 +75,6 @@ public:
 	void BeginNode(const char *name) override;
 	Node *FinishNode(const char *script) override;
 	void MoveToScene(Node &node, const char *scene) override;
-	const char *GetPendingNodeName() const { return m_sPendingNodeName.c_str(); } // of the node script that runs
 
 	uint32_t GetCommandHandlerType() const override { return FourCC("Envi"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
@@ -93,7 +92,7 @@ private:
 	std::unique_ptr<KRLevelContainer> m_pLevel;
 	Handle<Node> m_pCurrentNode;
 	std::vector<Handle<Node>> m_NodesWithoutScene; // made while there was none; ours unless they have found one
-	std::string m_sPendingNodeName;
+	std::string m_sPendingNodeName;                // of the node script that runs
 	Handle<LightNode> m_pAmbientLight;
 	ViewPortField *m_pNightVisionView = nullptr;
 	KRFOG m_Fog;

@@ -12,8 +12,6 @@
 
 namespace
 {
-constexpr uint32_t SHOW_BOUNDS = 1; // of the renderer's widget flags
-
 KRVECTOR4 Colour(Arguments in, float alpha)
 {
 	return {in.Number(0), in.Number(1), in.Number(2), alpha};
@@ -110,7 +108,8 @@ bool RunToolWord(const char *word, Arguments in)
 	const auto is = [word](const char *whole)
 	{ return FourCC(word) == FourCC(whole) && !StringCompare(word, whole, true); };
 	if (is("renderwidgets") && in.Has(0))
-		gKRRenderer->SetWidgetFlags((gKRRenderer->GetWidgetFlags() & ~SHOW_BOUNDS) | (in.Boolean(0) ? SHOW_BOUNDS : 0));
+		gKRRenderer->SetWidgetFlags((gKRRenderer->GetWidgetFlags() & ~KRRenderer::SHOW_BOUNDS) |
+		                            (in.Boolean(0) ? KRRenderer::SHOW_BOUNDS : 0));
 	return is("profileresources") || is("renderwidgets") || is("profile"); // no resource has anything to tell
 }
 

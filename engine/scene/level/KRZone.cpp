@@ -17,8 +17,7 @@ namespace
 {
 constexpr float VERSION = 1;
 constexpr uint32_t MOST_NAME_BYTES = 1024;
-constexpr uint32_t SHOW_BOUNDS = 1;                                   // of the renderer's widget flags
-constexpr uint32_t BOUNDS_COLOR = 0xFFFF0020, BOUNDS_FLAGS = 0xA000B; // a veil, for solid boxes would hide the level
+constexpr uint32_t BOUNDS_COLOR = 0xFFFF0020; // of a veil, for solid boxes would hide the level
 
 const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_ZONE, KRResourceFile::Make<KRZone>);
 } // namespace
@@ -122,8 +121,8 @@ bool KRZone::Render(uint32_t flags, const KRMATRIX &matrix, KRAbsoluteTime time)
 {
 	if (!(flags & KRRENDER_MAIN))
 		return false;
-	if (gKRRenderer->GetWidgetFlags() & SHOW_BOUNDS)
-		gRenderUtility->DrawBoundingBox(&matrix, m_Bounds, BOUNDS_COLOR, BOUNDS_FLAGS);
+	if (gKRRenderer->GetWidgetFlags() & KRRenderer::SHOW_BOUNDS)
+		gRenderUtility->DrawBoundingBox(&matrix, m_Bounds, BOUNDS_COLOR, RenderUtility::VEIL);
 	if (m_nLightMap == -1)
 		TakeLightMap("nolightmap");
 

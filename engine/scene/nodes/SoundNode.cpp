@@ -42,7 +42,6 @@ constexpr uint32_t SOUND_NAME_SIZE = 32;
 constexpr float HEIGHT_SPREAD = 0.25f; // of random places, against that on the ground
 constexpr uint32_t MARKER_COLOR = 0xFF000080, LABEL_COLOR = 0x969696FA;
 constexpr uint32_t LABEL_SIZE = 10;
-constexpr uint32_t MARKER_FLAGS = 0xA000B; // tests the depth, and blends
 
 KRMilliTime Now()
 {
@@ -293,7 +292,7 @@ void SoundNode::RenderGeometry(BaseCameraNode *, uint32_t, KRAbsoluteTime)
 {
 	if (!IsVisible())
 		return;
-	gRenderUtility->DrawSphere(GetPos(), GetBSRadius(), MARKER_COLOR, MARKER_FLAGS);
+	gRenderUtility->DrawSphere(GetPos(), GetBSRadius(), MARKER_COLOR, RenderUtility::VEIL);
 	gRenderUtility->DrawText3D(GetPos(), (std::string("sound:") + GetName()).c_str(), LABEL_SIZE, "arial", LABEL_COLOR,
 	                           XFONT_LEFT);
 }

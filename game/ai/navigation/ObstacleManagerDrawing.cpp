@@ -9,7 +9,7 @@
 
 namespace
 {
-constexpr uint32_t HIDDEN_BY_WALLS = 0x80008, THROUGH_WALLS = 0x10001;
+constexpr uint32_t HIDDEN_BY_WALLS = 0x80008;
 
 constexpr uint32_t OUTLINE_COLOR = 0xFF3020FF;
 constexpr uint32_t SIGHT_COLOR = 0x3070FFFF;
@@ -37,7 +37,7 @@ void ObstacleManager::RenderSpace(const ObstacleSpace &space) const
 		RenderPath(space);
 	if (!m_Draw.spaces && !m_Draw.seeThrough)
 		return;
-	const uint32_t flags = m_Draw.seeThrough ? THROUGH_WALLS : HIDDEN_BY_WALLS;
+	const uint32_t flags = m_Draw.seeThrough ? RenderUtility::THROUGH_EVERYTHING : HIDDEN_BY_WALLS;
 	if (space.m_bShowVisibility)
 		RenderGraph(space, flags);
 	if (space.m_bShowOutline)
@@ -91,7 +91,7 @@ void ObstacleManager::RenderPath(const ObstacleSpace &space) const
 	{
 		const KRVECTOR3 place = point.position + WORLD_UP * PATH_LIFT;
 		ends.insert(ends.end(), {std::exchange(before, place), place});
-		gRenderUtility->DrawSphere(place, POINT_RADIUS, PATH_COLOR, THROUGH_WALLS);
+		gRenderUtility->DrawSphere(place, POINT_RADIUS, PATH_COLOR, RenderUtility::THROUGH_EVERYTHING);
 	}
-	DrawLines(ends, PATH_COLOR, THROUGH_WALLS);
+	DrawLines(ends, PATH_COLOR, RenderUtility::THROUGH_EVERYTHING);
 }

@@ -85,7 +85,6 @@ Place OnTimeLine(float minutes, float top, float width, float height)
 // From the graph's corner through each bucket of the window. The graph spans -1 to 1.
 void DrawRounds(uint32_t (GameData::*getRounds)(int32_t) const, int32_t first, int32_t buckets, uint32_t colour)
 {
-	static constexpr uint32_t THROUGH_EVERYTHING = 0x10001;
 	static constexpr float EDGE = -0.99f, DEPTH = -1;
 	KRVECTOR3 from = {EDGE, EDGE, DEPTH};
 	for (int32_t bucket = first; bucket < first + buckets; ++bucket)
@@ -93,7 +92,7 @@ void DrawRounds(uint32_t (GameData::*getRounds)(int32_t) const, int32_t first, i
 		const auto rounds = static_cast<float>((gGameData->*getRounds)(bucket));
 		const KRVECTOR3 to = {from.x + 2 / static_cast<float>(buckets), std::min(EDGE + 2 * rounds / MOST_ROUNDS, 1.0f),
 		                      DEPTH};
-		gRenderUtility->DrawLine(from, to, colour, colour, THROUGH_EVERYTHING);
+		gRenderUtility->DrawLine(from, to, colour, colour, RenderUtility::THROUGH_EVERYTHING);
 		from = to;
 	}
 }
