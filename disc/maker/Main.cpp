@@ -40,7 +40,7 @@ const Sources CAMPAIGN = {"disc/maker/campaign",
                           "disc/maker/sounds/Synth.cpp",
                           "disc/models/figures.txt",
                           "disc/models/palette.txt",
-                          "disc/assets/prf/platoon.prf",
+                          "disc/assets/prf",
                           "disc/screens",
                           "game/flow/campaign/Medals.cpp",
                           "platform/console/thp.cpp"};

@@ -2,6 +2,7 @@
 
 #include "disc/maker/DiscMaker.h"
 #include "engine/audio/DSPSound.h"
+#include "engine/foundation/KRMath.h"
 
 #include <cstdio>
 
@@ -63,10 +64,9 @@ void SoundBank::Write(DiscWriter &disc) const
 
 void SoundBank::AddRow(const Row &row, int bank, int entry, int choices, int count)
 {
-	constexpr float METRE = 40;
 	char text[256];
 	std::snprintf(text, sizeof(text), "\"%s\" 0 %d %d %d %d %.0f %.0f %d 0 %d %d 1\n", row.name.c_str(), m_nRows++,
-	              bank, entry, row.loops ? 10000 : 0, METRE * row.nearRange, METRE * row.farRange, row.type, choices,
-	              count);
+	              bank, entry, row.loops ? 10000 : 0, UNITS_PER_METRE * row.nearRange, UNITS_PER_METRE * row.farRange,
+	              row.type, choices, count);
 	m_sRows += text;
 }

@@ -16,6 +16,7 @@ namespace
 {
 constexpr const char *LINES_FILE = "disc/sounds/lines.txt";
 constexpr int TYPE_VOICE = 1, TYPE_OFFICER = 4;
+constexpr float SLOWEST = 0.5f, FASTEST = 2;
 constexpr size_t SPEAKER_STEP = 2; // flite speaks at half the studio's rate, and that is all that needs storing
 
 struct Voice
@@ -87,7 +88,11 @@ Script ReadScript(const std::string &source)
 		{
 			const auto word = [&] { return std::string(text.Word()); };
 			script.voices.push_back({word(), word(), word(), text.Number(), word()});
-			spoken = {script.voices.back().speaker};
+			const Voice &voice = script.voices.back();
+			if (voice.speed < SLOWEST || voice.speed > FASTEST ||
+			    (voice.heard != "near" && voice.heard != "radio" && voice.heard != "officer"))
+				text.Complain("a voice has a speed from 0.5 to 2, and is heard near, by radio or as an officer");
+			spoken = {voice.speaker};
 		}
 		else if (text.TakeWord("each"))
 			spoken = names = ReadWords(text);
@@ -100,6 +105,8 @@ Script ReadScript(const std::string &source)
 		else
 		{
 			const Line line = {groups, std::string(text.Word()), spoken = ReadWords(text)};
+			if (line.takes.empty())
+				text.Complain("the line has no words");
 			AddLine(script, line, names);
 		}
 		if (!std::all_of(spoken.begin(), spoken.end(), IsSpeakable))
