@@ -21,7 +21,7 @@
 #include <string>
 
 // Every way in which the engine draws, side by side on one picture. Look at it after a change to the renderer, the
-// materials or the graphics layer; the README has the command that saves it.
+// materials or the graphics layer; docs/developing.md has the command that saves it.
 //
 // Each cell shows the test card on grey ground: red, green, blue, and white that is half clear. Where the grey in the
 // middle of the white quarter can be worked out by hand, it is checked.
