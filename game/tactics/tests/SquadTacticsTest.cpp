@@ -56,6 +56,17 @@ TEST(TacticFormationClosed, TheyKeepUpWithTheLeaderAndCrouchWhenHeDoes)
 	}
 }
 
+TEST(TacticFormationClosed, AMatePassesOverCoverThatHeCannotGetTo)
+{
+	BattleScene scene({BattleScene::Box{{-20, -2100, 0}, {-15, 2100, 44}}}); // a fence across the whole field
+	scene.AddCover({-42, 560, 0}, 180, COVER_POP_UP);
+	const CoverPoint &onHisSide = scene.AddCover({70, 588, 0}, 0, COVER_POP_UP);
+	scene.AddPlayer({10, 590, 0}, 90);
+	SkinnedCharacterNode &mate = scene.AddMate("mate", {40, 100, 0}, 90);
+	EXPECT_TRUE(scene.RunUntil([&] { return mate.GetAI()->GetTactic()->IsInCover(); }, 15));
+	EXPECT_EQ(mate.GetCoverPoint(), &onHisSide);
+}
+
 TEST(TacticHalvecsGoTo, TheyStopOneBehindTheOtherAndHold)
 {
 	Squad squad({HOUSE});

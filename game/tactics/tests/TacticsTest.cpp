@@ -125,6 +125,28 @@ TEST(TacticEngage, AGuardChangesHisWatchAndOneWithoutAPostDefends)
 	}
 }
 
+TEST(TacticEngage, OfThoseWhoGuardedAFallenLeaderOnlyASteadyOneTakesHisPlace)
+{
+	BattleScene scene;
+	SkinnedCharacterNode &leader = scene.AddFighter("leader", {}, 0, TACTIC_STAY_PUT);
+	SkinnedCharacterNode &shaken = scene.AddFighter("shaken", {-100, 80, 0}, 0, TACTIC_GUARD_LEADER);
+	SkinnedCharacterNode &steady = scene.AddFighter("steady", {-100, -80, 0}, 0, TACTIC_GUARD_LEADER);
+	scene.SetNerve(shaken, 0.35f, 0.7f);
+	scene.SetNerve(steady, 0.7f, 0.7f);
+	Team &band = *leader.GetTeam();
+	scene.Run(1);
+	ASSERT_EQ(band.GetLeader(), &leader);
+
+	band.LeaderDies(steady.GetAI()->GetNow());
+	scene.Run(4.5f);
+	EXPECT_EQ(band.GetLeader(), nullptr) << "he is missed for a while";
+	ASSERT_TRUE(scene.RunUntil([&] { return band.GetLeader() != nullptr; }, 11));
+	EXPECT_EQ(band.GetLeader(), &steady);
+	scene.Run(1);
+	EXPECT_EQ(steady.GetAI()->GetTacticType(), TACTIC_DEFENSIVE);
+	EXPECT_TRUE(shaken.GetAI()->HasOrder(ORDER_FOLLOW));
+}
+
 TEST(TacticEngage, TheAggressiveHuntWhomTheyHaveLost)
 {
 	Duel duel({BattleScene::Box{{-300, 200, 0}, {300, 220, 120}}});
@@ -193,6 +215,27 @@ TEST(TacticRetreat, HeFallsBackFromCoverToCoverAndIsGoneAtLast)
 	ASSERT_TRUE(duel.RunUntilTactic(foe, TACTIC_FLEE, 40));
 	const Handle<SkinnedCharacterNode> there(&foe);
 	EXPECT_TRUE(duel.RunUntil([&] { return !there; }, 3));
+}
+
+TEST(TacticRetreat, WhenHisNerveBreaksHeRunsUnlessHeIsCorneredOrWantedAlive)
+{
+	const std::tuple<bool, bool, uint32_t> CASES[] = {
+	    {true, false, TACTIC_FLEE}, {true, true, TACTIC_SURRENDER}, {false, false, TACTIC_SURRENDER}};
+	for (const auto &[hasWayOut, wanted, tactic] : CASES)
+	{
+		Duel duel;
+		if (hasWayOut)
+			duel.AddInfoPoint({0, 1900, 0}, INFO_RETREAT);
+		SkinnedCharacterNode &foe = duel.AddFoe({0, 400, 0}, TACTIC_RETREAT);
+		foe.GetIdentity().m_nHVT = wanted ? 7 : -1;
+		duel.SetNerve(foe, 0.25f, 0.3f);
+		duel.Reveal(foe);
+		duel.Run(0.5f);
+		ASSERT_EQ(foe.GetAI()->GetTacticType(), TACTIC_RETREAT);
+		duel.SetNerve(foe, 0.05f, 0.12f);
+		duel.Run(1);
+		EXPECT_EQ(foe.GetAI()->GetTacticType(), tactic) << hasWayOut << wanted;
+	}
 }
 
 TEST(TacticFlee, OneWhoIsToldToFleeWaitsForSomewhereToRun)
