@@ -10,6 +10,7 @@
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/LoadListField.h"
 #include "game/screens/options/OptionsVideo.h"
+#include "game/screens/story/MissionPrologue.h"
 #include "platform/console/kpad.h"
 
 namespace
@@ -198,6 +199,36 @@ TEST_F(CampaignTest, TheSavedGameIsLoadedFromThePauseAndAfterAFailure)
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PLAY) << "the key that pauses also resumes";
 }
 
+TEST_F(CampaignTest, AGameSavedFromTheReportsMenuResumesAtTheReport)
+{
+	Campaigner game;
+	game.Begin();
+	game.FinishMap();
+	const std::string atReport = Campaigner::Describe();
+	RunAll(game, {"app.pauseaar()"});
+	const std::string earlier = ReadSave();
+	std::filesystem::remove(GetSavePath());
+	game.Click("pmsave");
+	Press(game, {KPADA});
+	game.Wait(50);
+	EXPECT_EQ(game.GetMessage(), "") << "nothing is there to be overwritten";
+	EXPECT_FALSE(FindOnScreen("loadscenefield"));
+	EXPECT_EQ(ReadSave().size(), earlier.size());
+
+	WriteSave("another game");
+	game.Click("pmsave");
+	Press(game, {KPADA});
+	EXPECT_EQ(game.GetMessage(), game.app.Translate("pm_ask_overwrite"));
+	Press(game, {KPADB});
+	EXPECT_EQ(ReadSave(), "another game");
+	Press(game, {KPADA, KPADA});
+
+	RunAll(game, {"pausemenu.quit()"});
+	game.Resume();
+	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_AFTER_ACTION);
+	EXPECT_EQ(Campaigner::Describe(), atReport);
+}
+
 TEST_F(CampaignTest, OnlyALevelThatWasReachedAndExistsCanBeChosen)
 {
 	Campaigner game;
@@ -282,6 +313,23 @@ TEST_F(CampaignTest, TheSixthMedalHasAPageOfItsOwnAndTakesTheSelection)
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PORTFOLIO);
 }
 
+TEST_F(GameTest, ANewsReportKeepsFivePhasesOfFourPhotos)
+{
+	Game game;
+	std::string text = "[phase]\nphoto 3 bridge\nphoto 4 beyond\nphoto -1 before\ngraphic 0 map\n[end]\n";
+	for (int phase = 0; phase < 5; ++phase)
+		text += "[phase]\n[end]\n";
+	text += "reporter Anna\n";
+	game.PutAsset("nws", "default", text);
+	MissionPrologue screen(game.app.GetCurrentScreen(), "news");
+	screen.LoadNewsData("one that the disc lacks");
+	const NewsReport &news = screen.GetNews();
+	ASSERT_EQ(news.phases.size(), 5u);
+	EXPECT_EQ(news.phases[0].photos, (std::array<std::string, 4>{"", "", "", "bridge"}));
+	EXPECT_EQ(news.phases[0].graphic, "map");
+	EXPECT_EQ(news.reporter, "Anna");
+}
+
 TEST_F(GameTest, TheSettingsChangeAVolumeOnlyWhenItsPageIsAccepted)
 {
 	Game game;
@@ -343,6 +391,19 @@ TEST_F(GameTest, BrightnessShowsAtOnceButOnlyStaysWhenApplied)
 		game.Click(button);
 		EXPECT_EQ(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS), stored);
 	}
+}
+
+TEST_F(GameTest, ADisplayGoesBackToTheOneThatWasConfirmed)
+{
+	Game game;
+	gVideoQuality = {};
+	RunAll(game, {"app.options()", "uimngr.signal(select_video)", "optionsvideo.resolution(rs07)",
+	              "optionsvideo.presentation(cyw3)", "optionsvideo.cnfm()", "optionsvideo.resolution(rs02)",
+	              "optionsvideo.presentation(cyf1)"});
+	const VideoQuality::Display &display = gVideoQuality.display;
+	EXPECT_EQ(std::tuple(display.resolution, display.windowed, display.colourDepth), std::tuple(2, false, 16));
+	RunAll(game, {"optionsvideo.rvrt()"});
+	EXPECT_EQ(std::tuple(display.resolution, display.windowed, display.colourDepth), std::tuple(7, true, 32));
 }
 
 TEST_F(GameTest, QualitiesThatDependOnTheDetailComeBackWithIt)

@@ -9,6 +9,7 @@
 #include "engine/ui/Field.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/CheckpointNode.h"
+#include "game/screens/tests/Visitor.h"
 #include "platform/console/console.h"
 #include "platform/console/kpad.h"
 #include "platform/wii/SaveLoadSystem.h"
@@ -500,6 +501,19 @@ TEST_F(Profiles, TheLastOneComesBackAtTheNextStart)
 	EXPECT_TRUE(gDossier->DeleteDossier(gDossier->GetProfileName()));
 	EXPECT_FALSE(gDossier->IsLoaded() || gDossier->LoadCurrentDossier());
 	EXPECT_EQ(gSaveLoadSystem->GetNumberUnusedProfiles(), 1);
+}
+
+TEST_F(Profiles, ADamagedBannerIsToldAtTheStartAndCostsNoProfile)
+{
+	{
+		Campaigner first;
+	}
+	std::filesystem::resize_file(m_Save / "data/banner.bin", 100);
+	Game game;
+	EXPECT_NE(ReadScreen().find("The save data is damaged."), std::string::npos);
+	game.Press(KPADA);
+	EXPECT_FALSE(game.app.GetPopupMessage());
+	EXPECT_TRUE(Dossier::DossierExists(Campaigner::PROFILE));
 }
 
 TEST_F(Profiles, ADamagedOneIsToldAndCannotBeLoaded)

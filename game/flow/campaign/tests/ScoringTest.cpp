@@ -97,6 +97,23 @@ TEST_F(Scoring, EachHitHasItsEventItsPointsAndItsRating)
 }
 
 // The numbers were worked out by hand from the test's mission file. Each level is played alone, in a new game.
+TEST_F(Scoring, AWreckLosesTheMapWhenOurMenWereInItOrThePlayerHasShotOneOfOurs)
+{
+	const std::pair<VehicleKill, int32_t> CASES[] = {
+	    {{.byHuman = true}, NOT_FAILED},
+	    {{.friendly = true}, NOT_FAILED},
+	    {{.byHuman = true, .friendly = true}, FAIL_FRIENDLY_VEHICLE},
+	    {{.friendly = true, .carriedHalvecs = true}, FAIL_KILLED_HALVEC},
+	    {{.byHuman = true, .friendly = true, .carriedHalvecs = true}, FAIL_KILLED_HALVEC}};
+	Campaigner game;
+	for (const auto &[kill, failure] : CASES)
+	{
+		game.Begin();
+		gGameData->ScoreShot(kill);
+		EXPECT_EQ(TakeFailReason(), failure) << kill.byHuman << kill.friendly << kill.carriedHalvecs;
+	}
+}
+
 TEST_F(Scoring, ALevelGivesItsRatingsMedalsAndPromotions)
 {
 	enum Level
