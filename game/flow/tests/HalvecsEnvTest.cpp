@@ -13,7 +13,11 @@
 #include "engine/scene/level/tests/Rooms.h"
 #include "engine/script/TimeManager.h"
 #include "engine/ui/TextField.h"
+#include "game/flow/campaign/ProfileFiles.h"
 #include "tests/Damage.h"
+#include "tests/EditorScene.h"
+
+#include <set>
 
 namespace
 {
@@ -29,6 +33,18 @@ std::string WriteScenario(const char *name)
 {
 	EXPECT_EQ(gEnvironment->SaveScenario(name), 1);
 	return std::string(Asset("scn", name).GetBytes());
+}
+
+std::set<std::pair<uint32_t, std::string>> GetStoredChunks(Node &node)
+{
+	constexpr size_t HEAD = 8 + 2 * STORED_NAME_SIZE; // of the record, with the node's name and class
+	const std::string bytes = EditorScene::Save([&](KRFile &file) { node.SaveScenario(&file); }).substr(HEAD);
+	KRFile file;
+	file.Open(bytes.data(), bytes.size(), "rb", "test.scn");
+	std::set<std::pair<uint32_t, std::string>> chunks;
+	for (ChunkReader chunk(file); chunk.Next();)
+		chunks.emplace(chunk.GetNumber(), ReadRestOfFile(chunk.GetFile()));
+	return chunks;
 }
 
 size_t CountResources()
@@ -109,6 +125,32 @@ TEST(Scenario, OfTheVillageIsSavedAsItWasLoadedAndLeavesNothingBehind)
 	gEnvironment->DumpEnvironment();
 	EXPECT_EQ(CountResources(), resources);
 	EXPECT_EQ(*gKRRenderer->GetDisplayListBytes(), 0u);
+}
+
+TEST(Scenario, CopiesOfItsTriggersEffectsAndSpawnersAreStoredLikeTheirOriginals)
+{
+	TestScene game(TestScene::EMPTY);
+	ASSERT_EQ(gEnvironment->LoadScenario("pass"), 0);
+	std::vector<Node *> originals;
+	for (const auto &scene : game.GetLevel().GetScenes())
+		scene->ForEachNode([&](Node &node) { originals.push_back(&node); });
+
+	// A spawner's copy has a way point of its own.
+	for (const auto &[kind, ownChunks] : {std::pair{"trigger", 0}, {"sfx", 0}, {"spawner", 1}})
+	{
+		int copies = 0;
+		for (Node *original : originals)
+			if (original->GetClassName() == kind)
+			{
+				const std::unique_ptr<Node> copy(original->Duplicate("copy", nullptr, nullptr));
+				ASSERT_TRUE(copy) << original->GetName();
+				std::vector<std::pair<uint32_t, std::string>> own;
+				std::ranges::set_difference(GetStoredChunks(*copy), GetStoredChunks(*original), back_inserter(own));
+				EXPECT_EQ(std::ssize(own), ownChunks) << original->GetName() << testing::PrintToString(own);
+				++copies;
+			}
+		EXPECT_GT(copies, 0) << kind;
+	}
 }
 
 TEST(Scenario, SavedInPlayHoldsNeitherSoldiersNorWhatTheyHaveSetOff)

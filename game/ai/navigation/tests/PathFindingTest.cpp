@@ -343,6 +343,29 @@ TEST(PathFinding, StoreysAreJoinedByLaddersLinksAndThePortalOfTheNearestHeight)
 	EXPECT_FALSE(gObstacleManager->SpaceReachableFromSpace(street, attic));
 }
 
+TEST(PathFinding, TheEditorGetsItsLinksBackWithTheirMarkers)
+{
+	EditorScene level;
+	const int32_t ground = level.AddSpace({Around({0, 0}, {400, 400})});
+	const int32_t upper = level.AddSpace({Around({0, 0}, {400, 400})}, 300);
+	for (const float x : {50, 150})
+		gObstacleManager->AddObstacleLinkPair(level.GetScene(), {x, 50, 0}, 300);
+	for (const char *end : {"olp0", "olp1"})
+		delete FindHandler<Node>(end);
+	const std::string stored = SaveNavigation();
+	for (const char *end : {"olp2", "olp3"})
+		delete FindHandler<Node>(end);
+
+	KRFile file;
+	file.Open(stored.data(), stored.size(), "rb", "test.scn");
+	gObstacleManager->LoadScenario(file);
+	EXPECT_FALSE(FindHandler<Node>("olp0"));
+	ASSERT_TRUE(FindHandler<Node>("olp3"));
+	EXPECT_EQ(FindHandler<Node>("olp3")->GetPos(), (KRVECTOR3{150, 50, 300}));
+	gObstacleManager->PrepareGraph();
+	EXPECT_TRUE(gObstacleManager->SpaceReachableFromSpace(ground, upper));
+}
+
 TEST(PathFinding, DamagedNavigationIsDroppedWholeWithOneLine)
 {
 	EditorScene level;

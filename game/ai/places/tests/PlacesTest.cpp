@@ -324,6 +324,32 @@ TEST(WayPoints, OlderRecordsGetWhatTheyLack)
 	EXPECT_TRUE(gPathManager->CurrentPathPointInfo(0)->hasMarker && !step.point->hasMarker);
 }
 
+TEST(Markers, EachTakesItsPointAlongToAnotherPlaceAndScene)
+{
+	EditorScene level;
+	KRSceneContainer &attic = level.AddScene("attic", {-500, -500, 2000}, {500, 500, 2200});
+	LayRoad(ROAD_ORDINARY);
+	AddInfo({}, INFO_GUARD);
+	gCoverPointManager->AddCoverPoint({At({}), {0, 1, 0}, COVER_POP_UP});
+	gPathManager->AddPoint({}, &level.GetScene(), true, true);
+	DoorwayNode &doorway = level.AddDoor("door", {0, 0});
+	doorway.AddTakeDownPoint(1, At({-25, -40}));
+	const std::pair<const char *, const PlacedPoint *> CASES[] = {
+	    {"cp0", gCoverPointManager->GetCoverPoint(0)},  {"info0", gInfoPointManager->GetInfoPoint(0)},
+	    {"pp0", gPathManager->CurrentPathPointInfo(0)}, {"door-stack4", doorway.GetTakeDownStackPoint(4)},
+	    {"RP1", gRoadManager->GetRoadPoint(1)},         {"Int1-2", gRoadManager->GetIntersectionPoint(1, 2)}};
+	for (KRVECTOR3 place = {10, 20, 2000}; const auto &[name, point] : CASES)
+	{
+		Node *marker = level.GetLevel().GetNode(name);
+		ASSERT_TRUE(marker) << name;
+		place.x += 10;
+		marker->SetScene(&attic);
+		marker->SetPos(place);
+		EXPECT_EQ(point->GetScene(), &attic) << name;
+		EXPECT_EQ(point->position, place) << name;
+	}
+}
+
 TEST(Roads, AreMeasuredFromEitherEndAndLeadToTheirIntersections)
 {
 	EditorScene level;
