@@ -25,6 +25,14 @@ TEST_F(MillByNight, ACrewThatNobodyStopsMansTheCarAndCanStillBeBeatenSlowly)
 	ASSERT_TRUE(Advance({28.4f, 10, 0})); // behind the wall again
 	EXPECT_FALSE(IsCarManned()) << "he has had his chance";
 	ASSERT_TRUE(HoldOut(IsCarManned, 40));
+	Pause(2);
+	GroundVehicleNode &car = *FindHandler<GroundVehicleNode>("car");
+	const KRVECTOR3 head = car.GetFirstGunner()->GetHeadPos();
+	for (const float side : {-300.0f, 300.0f}) // before the car and behind it
+	{
+		const KRVECTOR3 eye = head + car.GetTransform().GetRow(0) * side - WORLD_UP * 30;
+		EXPECT_FALSE(car.SphereIntersectsNode(eye, head - eye, 0, SWEEP_SHOT)) << "nothing shields him from " << side;
+	}
 
 	Tap(Control::FollowOrHold);
 	EXPECT_TRUE(Follow(*this, MILL_ROUTE, 3));
