@@ -2,6 +2,7 @@
 
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/level/Environment.h"
+#include "engine/script/TimeManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
@@ -28,6 +29,7 @@ bool TacticCorpsman::Summon(Team &team)
 	m_pCallers = &team;
 	m_pPatient = patient;
 	m_vPatientPos = m_vDestination = patient ? patient->GetPos() : KRVECTOR3{};
+	m_tSummoned = gTimeManager->GetGameTime();
 	m_bAtPatient = false;
 	return true;
 }
@@ -35,10 +37,13 @@ bool TacticCorpsman::Summon(Team &team)
 void TacticCorpsman::Refresh(KRAbsoluteTime now)
 {
 	constexpr uint32_t MOST_VIEWS = 2;
+	constexpr KRAbsoluteTime LONGEST_WAY{45000};
 	Tactic::Refresh(now);
 	SkinnedCharacterNode *patient = m_pPatient.Get();
 	const bool isSeen = gdwFrameCount - m_Character.GetLastRenderedFrame() < MOST_VIEWS;
-	if (m_bAtPatient && m_pCallers.Get() && !isSeen)
+	// A wreck can bar his way for good, and no map ends while a man lies there. Unwatched, he is taken to get round it.
+	const bool isOverdue = patient && gTimeManager->GetGameTime() - m_tSummoned > LONGEST_WAY;
+	if ((m_bAtPatient || isOverdue) && m_pCallers.Get() && !isSeen)
 	{
 		RemoveDead(*m_pCallers.Get());
 		m_pCallers = nullptr;

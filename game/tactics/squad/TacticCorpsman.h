@@ -31,5 +31,6 @@ private:
 	Handle<SkinnedCharacterNode> m_pPatient;
 	KRVECTOR3 m_vPatientPos; // when he set off
 	KRVECTOR3 m_vDestination;
+	KRAbsoluteTime m_tSummoned;
 	bool m_bAtPatient = false;
 };

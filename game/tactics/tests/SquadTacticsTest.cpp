@@ -220,4 +220,23 @@ TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGu
 	EXPECT_EQ(squad.team.GetMember(0), &squad.player);
 	EXPECT_EQ(squad.mates[1]->GetPrimaryWeapon()->GetWeaponCode(), WEAPON_M249);
 }
+
+TEST(TacticCorpsman, OneWhoCannotGetThroughFetchesTheFallenInTheEnd)
+{
+	Squad squad;
+	const Handle<SkinnedCharacterNode> fallen(squad.mates[0]);
+	squad.mates[0]->SetHealthLevel(-50);
+	SkinnedCharacterNode &medic = squad.AddCharacter("medic", "medic", 1, {-600, -300, 0});
+	const KRVECTOR3 hip = medic.GetPos();
+	ASSERT_TRUE(static_cast<TacticCorpsman &>(*squad.AddBrain(medic, TACTIC_CORPSMAN).GetTactic()).Summon(squad.team));
+	squad.Draw();
+	squad.Draw();
+	const auto isFetched = [&]
+	{
+		medic.SetPos(hip, false);
+		return !fallen;
+	};
+	EXPECT_FALSE(squad.RunUntil(isFetched, 40));
+	EXPECT_TRUE(squad.RunUntil(isFetched, 10));
+}
 } // namespace
