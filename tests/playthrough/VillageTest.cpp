@@ -49,13 +49,21 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 		ASSERT_TRUE(Find(name.c_str())) << name;
 		EXPECT_LT(GetGroundDistance(Feet(*Find(name.c_str())), place), 2.5f) << name;
 	}
-	const std::vector<SkinnedCharacterNode *> enemies = GetPeople(SIDE_ENEMY);
-	EXPECT_EQ(enemies.size(), 6u);
-	for (const SkinnedCharacterNode *enemy : enemies)
+	std::set<std::string> enemies;
+	const auto watchThemCome = [&]
 	{
-		EXPECT_EQ(enemy->GetSpawner()->GetCheckpoint(), 2u) << enemy->GetName();
-		EXPECT_LT(GetGroundDistance(enemy->GetPos(), enemy->GetSpawner()->GetPos()), 2 * UNITS_PER_METRE);
-	}
+		for (const SkinnedCharacterNode *enemy : GetPeople(SIDE_ENEMY))
+			if (enemies.insert(enemy->GetName()).second)
+			{
+				EXPECT_EQ(enemy->GetSpawner()->GetCheckpoint(), 2u) << enemy->GetName();
+				EXPECT_LT(GetGroundDistance(enemy->GetPos(), enemy->GetSpawner()->GetPos()), 2 * UNITS_PER_METRE);
+			}
+		return false;
+	};
+	Until(watchThemCome, 3);
+	EXPECT_FALSE(enemies.contains("gunner")) << "he has time to get off the street";
+	Until(watchThemCome, 2);
+	EXPECT_EQ(enemies.size(), 6u);
 }
 
 TEST_F(Village, TheFightForTheSquareShowsItsPartsAndARestartKeepsWhatIsLeftOfItSlowly)
