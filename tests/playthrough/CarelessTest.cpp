@@ -53,6 +53,7 @@ TEST_F(CarelessPlayer, ShootsAPrisonerSlowly)
 TEST_F(CarelessPlayer, ShootsThreeVillagersSlowly)
 {
 	ASSERT_TRUE(Enter("village", 1, DIFFICULTY_HALVEC));
+	m_Manner.sharesTheWork = false;
 	ASSERT_TRUE(Shoot("vendor"));
 	ASSERT_TRUE(Shoot("shopper"));
 	EXPECT_FALSE(gGameData->HasMapFailed());
@@ -73,4 +74,33 @@ TEST_F(CarelessPlayer, StandsUnderAShellAndLeavesTheAreaSlowly)
 	WalkTo(0.5f, 7);
 	ASSERT_NO_FATAL_FAILURE(LoseAndRestart("inv_missionover"));
 	EXPECT_TRUE(Follow(*this, PASS_ROUTE, 2));
+}
+
+TEST_F(CarelessPlayer, WalksUpTheStreetAloneAndFallsOnTheHardestDifficultySlowly)
+{
+	ASSERT_TRUE(Enter("village", 1, DIFFICULTY_SIMULATION));
+	m_Manner = {.ducks = false, .secondsPerShot = 1};
+	Tap(Control::FollowOrHold);
+	Tap(Control::OpenOrHoldFire);
+	for (const auto &[checkpoint, x] : {std::pair(1u, 28.0f), {2u, 59.0f}})
+		Comb({{x, 17.5f, 0}}, HasPassed(checkpoint));
+	EXPECT_LT(gGameData->GetCheckpoint(), 3u);
+	EXPECT_TRUE(gGameData->HasMapFailed());
+	EXPECT_FALSE(Self().IsConscious());
+}
+
+TEST_F(CarelessPlayer, SendsAMateUnderAShellAndMournsHimSlowly)
+{
+	ASSERT_TRUE(Enter("pass", 1, DIFFICULTY_HALVEC));
+	Tap(Control::Mate3);
+	ASSERT_TRUE(LookAt({30, 5, 0}));
+	Pause(0.25f);
+	Tap(Control::GoThere);
+	Tap(Control::AllMates);
+	ASSERT_TRUE(Until([] { return gGameData->DeathsOnLevel(); }, 60));
+
+	ASSERT_TRUE(Follow(*this, PASS_ROUTE));
+	ASSERT_TRUE(ReadOnTo(eHALVECS_MEMORIAL));
+	Pause(1);
+	EXPECT_TRUE(FindOnScreen("kia_3"));
 }

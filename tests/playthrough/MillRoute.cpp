@@ -32,7 +32,7 @@ bool ClearTheYard(ScriptedPlayer &he)
 	MUST(he.Find("msniper2"));
 	MUST(he.Advance({28, 15.4f, 0}) && he.Rest() && he.Advance({35, 13, 0}));
 	MUST(he.Rest() && he.Advance({45, 17, 0}));
-	he.HoldOut([] { return ScriptedPlayer::GetPeople(SIDE_ENEMY).empty(); }, 25);
+	he.HoldOut(he.AreAllBeaten, 25);
 
 	MUST(he.Advance({40.6f, 29, 0}) && he.Rest() && he.Climb({41.7f, 29, 1.5f}, Control::Forward));
 	MUST(he.Advance({43.6f, 28.6f, SILO_TOP}) && he.Rest());
@@ -46,7 +46,7 @@ bool TakeOrlisAlive(ScriptedPlayer &he)
 	MUST(WearGoggles(he, false) && he.Advance({54.9f, 24.6f, 0}) && he.Rest());
 	MUST(he.Open("milldoor", {56.15f, 24.6f, 1.3f}) && he.Advance({59, 23.4f, 0.1f}) && he.Rest());
 	MUST(he.Advance({66.9f, 28.6f, 0.1f}) && he.Rest());
-	he.HoldOut([] { return ScriptedPlayer::GetPeople(SIDE_ENEMY).empty(); }, 15); // one comes from the loft
+	he.HoldOut(he.AreAllBeaten, 15); // one comes from the loft
 	he.Tap(Control::OpenOrHoldFire);
 	MUST(he.WalkTo(66.9f, 29.6f) && he.Climb({66.9f, 30.4f, -0.7f}, Control::Backward));
 	MUST(he.Advance({62.4f, 23.6f, CELLAR}));

@@ -1,7 +1,10 @@
 #include "tests/playthrough/Route.h"
 
 #include "game/flow/campaign/GameData.h"
+#include "game/tactics/TacticCode.h"
 #include "game/vehicles/GroundVehicleNode.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -36,12 +39,12 @@ bool SilenceTheBattery(ScriptedPlayer &he)
 bool TakeTheTollGate(ScriptedPlayer &he)
 {
 	const auto isWrecked = [] { return FindHandler<GroundVehicleNode>("carrier")->IsDestroyed(); };
-	MUST(he.Advance({56.6f, 16, 0}) && he.Rest());
 	he.Tap(Control::FollowOrHold);
+	MUST(he.WalkTo(54, 10) && he.Rest() && he.WalkTo(56.6f, 16)); // without a shot: no strike comes for an empty one
 	MUST(he.WalkTo(58, 19) && he.WalkTo(61.6f, 22) && CallStrike(he, {88, 13.4f, 1.3f}));
 	MUST(he.WalkTo(58, 18.4f) && he.WalkTo(57, 15) && he.LookAt({90, 20, 10}));
 	MUST(he.HoldOut(isWrecked, 45));
-	he.Tap(Control::FollowOrHold);
+	he.Gather();
 	MUST(he.Rest() && he.Advance({67.4f, 22, 0}) && he.Rest());
 	MUST(he.Comb({{78, 10, 0}, {97, 10, 0}, {97, 19, 0}, {99, 1.4f, 0}}, HasPassed(2)));
 	return true;
@@ -70,17 +73,41 @@ bool Arrest(ScriptedPlayer &he, const char *name)
 	return he.IsPlaying() && isOut();
 }
 
+// He runs for the sandbags inside the gate alone, and shows his helmet until a guard pulls a pin. Then he runs back.
+bool DrawAGrenade(ScriptedPlayer &he)
+{
+	const auto isComing = []
+	{
+		const auto throws = [](const SkinnedCharacterNode *enemy) { return enemy->RunsTactic(TACTIC_GRENADE_COVER); };
+		return !ScriptedPlayer::IsPlaying() || std::ranges::any_of(ScriptedPlayer::GetPeople(SIDE_ENEMY), throws);
+	};
+	he.Tap(Control::OpenOrHoldFire);
+	he.Tap(Control::FollowOrHold);
+	he.Hold(Control::Sprint, true);
+	const bool there = he.WalkTo(140.4f, 11) && he.WalkTo(143.7f, 7.6f);
+	he.Hold(Control::Sprint, false);
+	for (int looks = 0; there && looks < 3 && !isComing() && he.Self().GetHealth() > FULL_HEALTH / 2; ++looks)
+	{
+		he.Tap(Control::Crouch);
+		he.Until(isComing, 5);
+		he.Tap(Control::Crouch, 0.8f);
+	}
+	he.Tap(Control::OpenOrHoldFire);
+	he.Gather();
+	he.Hold(Control::Sprint, true);
+	he.WalkTo(140.4f, 11) && he.WalkTo(137.6f, 11);
+	he.Hold(Control::Sprint, false);
+	return he.IsPlaying();
+}
+
 bool TakeTheLastTwoAlive(ScriptedPlayer &he)
 {
-	const auto areAlone = [] { return ScriptedPlayer::GetPeople(SIDE_ENEMY).size() <= 2; };
-	MUST(he.Advance({137.6f, 10.6f, 0}) && he.Rest() && he.LookAt({143.4f, 7.6f, 0}));
-	he.Pause(0.2f);
-	he.Tap(Control::GoThere); // behind the sandbags
-	he.HoldOut(areAlone, 25);
-	he.Tap(Control::FollowOrHold);
+	MUST(DrawAGrenade(he));
+	MUST(he.Advance({137.6f, 7.6f, 0}) && he.Rest() && he.Advance({137.6f, 10.6f, 0}));
+	he.HoldOut(he.AreAllBeaten, 12);
 	MUST(he.Advance({143.6f, 7.6f, 0}) && he.Rest());
-	he.Comb({{158, 8, 0}, {172, 14, 0}, {172, 27, 0}}, areAlone);
-	MUST(he.Advance({161.5f, 20.8f, 0}) && he.Rest());
+	he.Comb({{158, 8, 0}, {172, 14, 0}, {172, 27, 0}}, he.AreAllBeaten);
+	MUST(he.Advance({163.6f, 20.9f, 0}) && he.Rest() && he.Advance({161.5f, 20.8f, 0})); // the door may be open
 	he.Tap(Control::OpenOrHoldFire);
 	MUST(he.Open("hospicedoor", {161.5f, 22.15f, 1.3f}));
 	MUST(Arrest(he, "drenn"));

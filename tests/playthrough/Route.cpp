@@ -16,7 +16,12 @@ bool Walk(ScriptedPlayer &he, Route::Leg leg, const ScriptedPlayer::Condition &p
 {
 	lastStumble = "his part is done, but the checkpoint stays";
 	if (leg(he) && !he.HoldOut(passed, 10))
-		he.CallCorpsmanForCasualty(); // a fallen mate may hold it up
+	{
+		// Somebody who slipped away may hold it up, or a fallen mate.
+		if (he.IsPlaying() && !he.AreAllBeaten())
+			he.Comb({he.Feet()}, passed);
+		he.CallCorpsmanForCasualty();
+	}
 	he.LetGo();
 	he.HoldOut(passed, 20);
 	return passed();

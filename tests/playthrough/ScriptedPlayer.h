@@ -35,6 +35,7 @@ public:
 	static float GetDistanceTo(KRVECTOR3 place) { return Length(Flat(place - Feet())); }
 	static std::vector<Node *> GetNodes();                           // of all scenes
 	static std::vector<SkinnedCharacterNode *> GetPeople(Side side); // who are conscious
+	static bool AreAllBeaten();                                      // but for the wanted
 
 	// Time
 	void Step(); // one frame
@@ -72,6 +73,12 @@ public:
 	void Gather(); // all of them behind him again
 
 	// In a fight (ScriptedPlayerFighting.cpp)
+	struct Manner
+	{
+		bool ducks = true;           // when he is badly hurt
+		bool sharesTheWork = true;   // with his men
+		float secondsPerShot = 0.5f; // no faster than a person takes aim again
+	} m_Manner;
 	// By the soldiers' ways, until he is there or the condition holds. He stops for every enemy whom he sees, and
 	// spares prisoners and the wanted.
 	bool Advance(KRVECTOR3 goal, const Condition &orUntil = {});
@@ -96,8 +103,11 @@ private:
 	void KeepWeaponLoaded(bool enemyInSight);
 	bool UseScope(bool wanted); // true while he looks through one
 	void StepTowards(KRVECTOR3 goal);
+	void GetFreeIfStuck();
 
 	std::unique_ptr<Hands> m_pHands;
 	std::bitset<size_t(Control::COUNT)> m_Held;
-	bool m_bDucked = false; // for his wounds
+	bool m_bDucked = false;         // for his wounds
+	KRVECTOR3 m_vPushingSince = {}; // where he was
+	int m_nFramesPushing = 0, m_nSidesteps = 0;
 };

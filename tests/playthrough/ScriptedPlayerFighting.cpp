@@ -4,8 +4,11 @@
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/scene/level/KRSceneContainer.h"
+#include "engine/script/TimeManager.h"
+#include "game/ai/HalvecsAI.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/navigation/ObstacleSpace.h"
+#include "game/ai/places/DoorwayNode.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/tactics/TacticCode.h"
@@ -87,6 +90,30 @@ std::optional<KRVECTOR3> FindClearShot()
 	return {};
 }
 
+bool HasFiredWithin(const SkinnedCharacterNode &man, float seconds)
+{
+	return gTimeManager->GetGameTime() - man.GetLastShotTime() < KRAbsoluteTime::FromSeconds(seconds);
+}
+
+// While he is hardly hurt and his men are at hand, he fires slowly, and leaves them the wounded for long: they earn
+// their ranks by it.
+bool LeavesItToHisMen(KRVECTOR3 target)
+{
+	constexpr int32_t HARDLY_HURT = 75, NEARLY_DOWN = 42;
+	constexpr float AT_HAND = 15; // metres
+	const auto canHelp = [](const SkinnedCharacterNode *mate)
+	{
+		return mate->GetAI() && mate->IsConscious() && mate->GetAI()->HasOrder(ORDER_FIRE) &&
+		       (HasFiredWithin(*mate, 2) || ScriptedPlayer::GetDistanceTo(ScriptedPlayer::Feet(*mate)) < AT_HAND);
+	};
+	const auto isTheirs = [=](const SkinnedCharacterNode *enemy)
+	{ return enemy->GetHealth() < NEARLY_DOWN && Distance(ScriptedPlayer::Middle(*enemy), target) < 1; };
+	const float seconds = std::ranges::any_of(ScriptedPlayer::GetPeople(SIDE_ENEMY), isTheirs) ? 9 : 2;
+	const SkinnedCharacterNode &self = ScriptedPlayer::Self();
+	return self.GetHealth() > HARDLY_HURT && !self.IsInVehicle() && HasFiredWithin(self, seconds) &&
+	       std::ranges::any_of(self.GetTeam()->GetMembers(), canHelp);
+}
+
 SkinnedCharacterNode *FindCasualty()
 {
 	for (SkinnedCharacterNode *mate : gHalvecsApp->GetLocalTeam().GetMembers())
@@ -95,6 +122,11 @@ SkinnedCharacterNode *FindCasualty()
 	return nullptr;
 }
 } // namespace
+
+bool ScriptedPlayer::AreAllBeaten()
+{
+	return std::ranges::none_of(GetPeople(SIDE_ENEMY), [](const auto *enemy) { return IsFairGame(*enemy); });
+}
 
 void ScriptedPlayer::KeepWeaponLoaded(bool enemyInSight)
 {
@@ -122,7 +154,9 @@ bool ScriptedPlayer::UseScope(bool wanted)
 
 bool ScriptedPlayer::Fight()
 {
-	if (const bool hurt = Self().GetHealth() < BADLY_HURT;
+	if (!IsPlaying())
+		return false;
+	if (const bool hurt = m_Manner.ducks && Self().GetHealth() < BADLY_HURT;
 	    std::exchange(m_bDucked, hurt) != hurt && Self().GetAnimState().IsCrouched() != hurt)
 		Tap(Control::Crouch, 0);
 	const std::optional<KRVECTOR3> target = IsPlaying() ? FindClearShot() : std::nullopt;
@@ -132,8 +166,8 @@ bool ScriptedPlayer::Fight()
 	if (!target)
 		return false;
 	Hold(Control::Forward, false);
-	if (TurnTowards(*target, throughScope ? 0.2f : 1))
-		Tap(Control::Fire, 0.5f); // no faster than a person takes aim again
+	if (TurnTowards(*target, throughScope ? 0.2f : 1) && !(m_Manner.sharesTheWork && LeavesItToHisMen(*target)))
+		Tap(Control::Fire, m_Manner.secondsPerShot);
 	return true;
 }
 
@@ -142,11 +176,42 @@ void ScriptedPlayer::StepTowards(KRVECTOR3 goal)
 	KRVECTOR3 corner = FindNextCorner(Self().GetPos(), *Self().GetScene(), goal * UNITS_PER_METRE) / UNITS_PER_METRE;
 	corner.z = gCamera->GetPos().z / UNITS_PER_METRE;
 	Hold(Control::Forward, TurnTowards(corner, 20));
+	GetFreeIfStuck();
+}
+
+// The soldiers' ways lead through shut doors, and know nothing of what has been parked on them. He opens the one, and
+// tries the sides of the other in turn, further each time.
+void ScriptedPlayer::GetFreeIfStuck()
+{
+	constexpr KRVECTOR3 MID_DOOR = {0, -24, 48}; // from the foot of its post
+	constexpr int PATIENCE = 90;                 // frames
+	constexpr float HEADWAY = 0.5f;              // metres
+	if (++m_nFramesPushing < PATIENCE)
+		return;
+	m_nFramesPushing = 0;
+	const float headway = GetDistanceTo(std::exchange(m_vPushingSince, Feet()));
+	if (headway > HEADWAY)
+		return;
+	Hold(Control::Forward, false);
+	for (Node *node : GetNodes())
+		if (auto *door = dynamic_cast<DoorwayNode *>(node); door && door->IsShut() && GetDistanceTo(Middle(*door)) < 2)
+		{
+			const KRVECTOR3 handle = TransformPoint(MID_DOOR, door->GetTransform()) / UNITS_PER_METRE;
+			HoldFor(Control::Backward, 0.35f); // it may open towards him
+			LookAt(handle);
+			Pause(0.2f); // until the reticle has found it
+			if (Use(handle))
+				HoldFor(Control::Forward, 0.8f);
+			return;
+		}
+	HoldFor(m_nSidesteps % 2 ? Control::Left : Control::Right, 0.5f * float(1 + m_nSidesteps % 6));
+	++m_nSidesteps;
 }
 
 bool ScriptedPlayer::Advance(KRVECTOR3 goal, const Condition &orUntil)
 {
 	constexpr float PATIENCE = 60; // seconds
+	m_nFramesPushing = m_nSidesteps = 0;
 	const auto arrived = [&]
 	{
 		const bool there = (orUntil && orUntil()) || (IsPlaying() && GetDistanceTo(goal) < ARRIVED);

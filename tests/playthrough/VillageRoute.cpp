@@ -30,7 +30,12 @@ bool BeatOffTheRaid(ScriptedPlayer &he)
 {
 	he.Gather();
 	MUST(he.TakeGun("nest"));
-	he.Pause(14); // until it is at the gate
+	const auto isThroughTheGate = [] // which its wreck would block
+	{
+		const Node *truck = FindHandler<Node>("truck");
+		return truck && ScriptedPlayer::Middle(*truck).x > 41;
+	};
+	he.Until(isThroughTheGate, 22);
 	MUST(he.Wreck("truck", 30));
 	MUST(he.LeaveGun() && he.Advance({66, 17.5f, 0}));
 	if (he.SendMateToGun("nest"))

@@ -51,8 +51,8 @@ std::vector<std::string> ListSights()
 	    // The squad's tactics, and its helpers'
 	    "clos", "open", "colu", "goto", "hold", "supp", "flan", "gren", "take", "corp", "msni",
 	    // Everybody else's
-	    "aggr", "caut", "defe", "guar", "pth1", "pth2", "pth3", "pth4", "char", "civi", "engf", "find", "flee", "retr",
-	    "sear", "snip", "stay", "surr", "tkcv", "wand",
+	    "aggr", "caut", "defe", "guar", "pth1", "pth2", "pth3", "pth4", "char", "civi", "engf", "find", "flee", "grcv",
+	    "retr", "sear", "snip", "stay", "surr", "tkcv", "wand",
 	    // Vehicles and aircraft
 	    "humvee", "m2_nest", "technical", "brdm", "bmp", "lav", "m1", "aav", "cobra", "a10", "harrier", "ch_46"};
 	for (uint32_t type = 0; *WeaponManager::GetTypeName(type); ++type)
