@@ -77,7 +77,6 @@ public:
 	ViewPortField *GetFocusView() const { return m_pFocusView.Get(); }
 	void SetSplitScreenMode(bool on) { m_bSplitScreen = on; }
 	bool IsSplitScreenMode() const { return m_bSplitScreen; }
-	bool HasHighResolutionMeshes() const { return m_bHighResolutionMeshes; }
 
 	// Texts and tuning values
 	const char *GetLanguageString(const char *key) override;           // null when the language has no such key
@@ -165,7 +164,6 @@ private:
 	bool m_bWorldHeld = false;
 	bool m_bRender = true;
 	bool m_bSplitScreen = false;
-	bool m_bHighResolutionMeshes = true;
 };
 
 extern BaseApp *gBaseApp;

@@ -70,7 +70,7 @@ int32_t BaseApp::HandleCommand(const char *word, Variable **arguments, int32_t c
 	    {"brightness", ONE, [](auto &, Arguments in) { gVeltraneEngine->SetBrightness(in.Number(0)); }},
 	    {Whole("clearcolor"), Exactly(4), CALL<ChooseClearColor>},
 	    {"displaylists", ONE, [](auto &, Arguments in) { gKRRenderer->SetDisplayLists(in.Boolean(0)); }},
-	    {"hires", ONE, [](auto &app, Arguments in) { app.m_bHighResolutionMeshes = in.Boolean(0); }},
+	    {"hires", ONE, NO_EFFECT}, // there is one mesh for each name
 	    {"farclip", ONE, CALL<SetLens<&ViewPortField::SetFarClip>>},
 	    {"nearclip", ONE, CALL<SetLens<&ViewPortField::SetNearClip>>},
 	    {"fovx", ONE, CALL<SetLens<&ViewPortField::SetFOVX>>},

@@ -39,7 +39,6 @@ public:
 	TriangleTree() = default;
 	explicit TriangleTree(std::span<const CollisionTriangle> triangles); // leaves out those without an area
 
-	std::span<const Triangle> GetTriangles() const { return m_aTriangles; } // in the order of the leaves
 	KRVECTOR3 GetLowest() const { return m_aBoxes.empty() ? KRVECTOR3{} : m_aBoxes[0].lowest; }
 	KRVECTOR3 GetHighest() const { return m_aBoxes.empty() ? KRVECTOR3{} : m_aBoxes[0].highest; }
 

@@ -33,7 +33,6 @@ public:
 	int32_t RegisterMover(BoneNode *mover); // its index, the same when it is registered already
 	void UnregisterMoverIndex(int32_t index);
 	void UnregisterMoverNode(const BoneNode *mover);
-	const std::vector<Handle<BoneNode>> &GetMovers() const { return m_Movers; } // with gaps
 
 	// Volumes: upright, and relative to the owner's position. The index, or NO_INDEX when all 128 are taken.
 	[[nodiscard]] int32_t RegisterProximityCylinder(Node *owner, float radius, float bottom, float top,

@@ -131,11 +131,9 @@ public:
 	uint32_t GetMaterialMask(uint32_t materialType) const;
 	void SetLOD(float detail) { m_fLOD = detail; }
 	float GetLOD() const { return m_fLOD; }
-	float GetLODThreshold(uint32_t index) const { return LOD_THRESHOLDS[index]; }
 	void SetLODShadowNumRendered(uint32_t count) { m_dwShadowsDrawn = count; }
 	uint32_t GetLODShadowNumRendered() const { return m_dwShadowsDrawn; }
 	uint32_t GetLODShadowMaxRender() const { return 0; } // characters cast no shadow volumes on this machine
-	uint32_t GetMeshDecalLimit() const { return 8; }
 	uint32_t GetSceneDecalLimit() const { return 32; }
 
 	// Switches of the console
@@ -163,7 +161,6 @@ private:
 		Kept, // loaded with the flag
 		Identity
 	};
-	static constexpr float LOD_THRESHOLDS[4] = {0.5f, 0, 0, 0.6f};
 
 	void LoadModelView(bool positionsOnly);
 

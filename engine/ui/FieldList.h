@@ -41,7 +41,6 @@ public:
 	int32_t GetSelected() const;     // the first one; -1 for none
 	void SetSelected(int32_t index); // -1 for none
 	void SetSelectedByName(const char *text);
-	void SetSelectable(bool on) { m_bSelectable = on; }
 	void SetStyle(uint32_t style) { m_nStyle = style; }
 
 	float GetVisibleRows() const { return m_fVisibleRows; }

@@ -96,8 +96,6 @@ public:
 	bool AimTargetIsTargetingMe() const;
 	WeaponNode *GetNearestDiscardedWeapon() const;
 
-	Senses &GetSenses() { return m_Senses; }
-	const Senses &GetSenses() const { return m_Senses; }
 	void SetSightDistance(float distance) { m_Senses.m_fSightDistance = distance; }
 	void SetDeaf(bool deaf) { m_Senses.m_bDeaf = deaf; }
 	bool IsFriendlyInLineOfFire() const { return m_Senses.m_bFriendlyInLineOfFire; }

@@ -50,8 +50,6 @@ public:
 	KRAbsoluteTime GetTimeInTactic() const;
 	bool IsInCover() const { return m_bInCover; }
 	bool IsPoppedOut() const { return m_bPoppedOut; }
-	bool IsAtOverwatch() const { return m_bAtOverwatch; }
-	bool IsGoingToOverwatch() const { return m_bGoingToOverwatch; }
 	bool LooksIndependently() const { return m_bIndependentLook; } // of where he walks
 	void SetPreferredTargetDir(const KRVECTOR3 *direction);        // null for none
 

@@ -17,7 +17,6 @@ public:
 
 	void Restrain();
 	bool IsRestrained() const { return m_bRestrained; }
-	bool IsFake() const { return m_bFake; }
 
 private:
 	void GiveUp();
