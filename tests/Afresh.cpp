@@ -6,6 +6,7 @@
 #include "engine/foundation/Complaint.h"
 #include "engine/foundation/Random.h"
 #include "engine/scene/level/Environment.h"
+#include "game/screens/options/OptionsVideo.h"
 #include "platform/console/console.h"
 #include "platform/console/os.h"
 
@@ -17,6 +18,7 @@ void StartAfresh()
 	ConsoleClock::Advance(-ConsoleClock::Now());
 	gSnapshot = {};
 	gCollisionData = {};
+	gVideoQuality = {};
 	gdwFrameCount = 0;
 	gPlayerVoiceID = 1;
 	bResetSystem = false;

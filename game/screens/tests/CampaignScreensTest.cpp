@@ -396,7 +396,6 @@ TEST_F(GameTest, BrightnessShowsAtOnceButOnlyStaysWhenApplied)
 TEST_F(GameTest, ADisplayGoesBackToTheOneThatWasConfirmed)
 {
 	Game game;
-	gVideoQuality = {};
 	RunAll(game, {"app.options()", "uimngr.signal(select_video)", "optionsvideo.resolution(rs07)",
 	              "optionsvideo.presentation(cyw3)", "optionsvideo.cnfm()", "optionsvideo.resolution(rs02)",
 	              "optionsvideo.presentation(cyf1)"});
@@ -413,7 +412,6 @@ TEST_F(GameTest, QualitiesThatDependOnTheDetailComeBackWithIt)
 	    "txt", "optionsvideo-wii",
 	    "fm.page(optionsvideo)\nfm.new(CycleField, shadows, 0, 0, 99, 48)\n"
 	    "fm.entry(cyof, none, \"optionsvideo.shad(cyof)\")\nfm.entry(cyon, cast, \"optionsvideo.shad(cyon)\")\n");
-	gVideoQuality = {};
 	RunAll(game, {"app.options()", "uimngr.signal(select_video)", "optionsvideo.rndt(cyhi)"});
 	game.Click("shadows");
 	RunAll(game, {"optionsvideo.rndt(cylo)"});
