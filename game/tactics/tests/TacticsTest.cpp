@@ -155,6 +155,14 @@ TEST(TacticEngage, TheAggressiveHuntWhomTheyHaveLost)
 	EXPECT_TRUE(duel.RunUntil([&] { return foe.GetPos().y < 260 && foe.GetLastShotTime() != KRAbsoluteTime(); }, 40));
 }
 
+TEST(TacticEngage, WhomTheyCannotGetAtTheyHuntAsFarAsTheGroundGoes)
+{
+	Duel duel({BattleScene::Box{{-2100, 200, 0}, {2100, 220, 120}}, {{-100, 280, 0}, {100, 400, 120}}});
+	SkinnedCharacterNode &foe = duel.AddFoe({0, 900, 0}, TACTIC_AGGRESSIVE);
+	duel.Reveal(foe);
+	EXPECT_TRUE(duel.RunUntil([&] { return foe.GetPos().y < 300; }, 40));
+}
+
 TEST(TacticEngage, ABurstEndsWithTheManWhomItWasFor)
 {
 	Duel duel;
@@ -215,6 +223,25 @@ TEST(TacticRetreat, HeFallsBackFromCoverToCoverAndIsGoneAtLast)
 	ASSERT_TRUE(duel.RunUntilTactic(foe, TACTIC_FLEE, 40));
 	const Handle<SkinnedCharacterNode> there(&foe);
 	EXPECT_TRUE(duel.RunUntil([&] { return !there; }, 3));
+}
+
+TEST(TacticRetreat, HeNeedsNoEnemyToGoAndWithoutAWayOutTakesTheCoverBehindHim)
+{
+	{
+		BattleScene scene;
+		scene.AddInfoPoint({0, 600, 0}, INFO_RETREAT);
+		SkinnedCharacterNode &man = scene.AddFighter("man", {}, 0, TACTIC_RETREAT);
+		scene.SetNerve(man, 0.25f, 0.3f);
+		EXPECT_TRUE(scene.RunUntil([&] { return GetGroundDistance(man, {0, 600, 0}) < 60; }, 10));
+	}
+	Duel duel({LOW_WALL, {{-60, 860, 0}, {60, 880, 44}}});
+	duel.AddCover({0, 442, 0}, -90, COVER_POP_UP | COVER_CROUCH);
+	const CoverPoint &behind = duel.AddCover({0, 902, 0}, -90, COVER_POP_UP | COVER_CROUCH);
+	SkinnedCharacterNode &foe = duel.AddFoe({110, 560, 0}, TACTIC_RETREAT);
+	duel.SetNerve(foe, 0.25f, 0.3f);
+	duel.Reveal(foe);
+	ASSERT_TRUE(duel.RunUntil([&] { return foe.GetAI()->GetTactic()->IsInCover(); }, 25));
+	EXPECT_EQ(foe.GetCoverPoint(), &behind);
 }
 
 TEST(TacticRetreat, WhenHisNerveBreaksHeRunsUnlessHeIsCorneredOrWantedAlive)

@@ -95,6 +95,18 @@ TEST(Crew, ANestIsMannedSilencedAndMannedAgain)
 	EXPECT_TRUE(scene.RunUntil([&] { return second.GetMyVehicle() == &nest; }, 10));
 }
 
+TEST(Crew, WhoRunsForAGunThatIsWreckedMeanwhileGoesOnAsBefore)
+{
+	MotorPool scene;
+	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
+	SkinnedCharacterNode &man = scene.AddFighter("man", {-400, 100, 0}, 0, TACTIC_DEFENSIVE);
+	ASSERT_TRUE(scene.RunUntilTactic(man, TACTIC_FIND, 5));
+	nest.SetHealth(0);
+	EXPECT_TRUE(scene.RunUntilTactic(man, TACTIC_DEFENSIVE, 1));
+	scene.Run(5);
+	EXPECT_FALSE(nest.HasGunner() || man.IsInVehicle());
+}
+
 TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 {
 	MotorPool scene;
