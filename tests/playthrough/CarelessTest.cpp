@@ -53,7 +53,7 @@ TEST_F(CarelessPlayer, ShootsAPrisonerSlowly)
 TEST_F(CarelessPlayer, ShootsThreeVillagersSlowly)
 {
 	ASSERT_TRUE(Enter("village", 1, DIFFICULTY_HALVEC));
-	m_Manner.sharesTheWork = false;
+	Tap(Control::OpenOrHoldFire); // or a mate's stray round may come first
 	ASSERT_TRUE(Shoot("vendor"));
 	ASSERT_TRUE(Shoot("shopper"));
 	EXPECT_FALSE(gGameData->HasMapFailed());

@@ -76,7 +76,6 @@ public:
 	struct Manner
 	{
 		bool ducks = true;           // when he is badly hurt
-		bool sharesTheWork = true;   // with his men
 		float secondsPerShot = 0.5f; // no faster than a person takes aim again
 	} m_Manner;
 	// By the soldiers' ways, until he is there or the condition holds. He stops for every enemy whom he sees, and

@@ -166,7 +166,7 @@ bool ScriptedPlayer::Fight()
 	if (!target)
 		return false;
 	Hold(Control::Forward, false);
-	if (TurnTowards(*target, throughScope ? 0.2f : 1) && !(m_Manner.sharesTheWork && LeavesItToHisMen(*target)))
+	if (TurnTowards(*target, throughScope ? 0.2f : 1) && !LeavesItToHisMen(*target))
 		Tap(Control::Fire, m_Manner.secondsPerShot);
 	return true;
 }

@@ -29,6 +29,9 @@ bool FlankTheSquare(ScriptedPlayer &he)
 bool BeatOffTheRaid(ScriptedPlayer &he)
 {
 	he.Gather();
+	MUST(he.Advance({64, 17.5f, 0}) && he.LookAt({67, 20, 0}));
+	he.Pause(0.2f);
+	he.Tap(Control::GoThere); // or one of them takes cover before its muzzle
 	MUST(he.TakeGun("nest"));
 	const auto isThroughTheGate = [] // which its wreck would block
 	{
@@ -38,6 +41,7 @@ bool BeatOffTheRaid(ScriptedPlayer &he)
 	he.Until(isThroughTheGate, 22);
 	MUST(he.Wreck("truck", 30));
 	MUST(he.LeaveGun() && he.Advance({66, 17.5f, 0}));
+	he.Gather();
 	if (he.SendMateToGun("nest"))
 		he.Motivate(*FindHandler<GroundVehicleNode>("nest")->GetFirstGunner());
 	he.PointOutEnemy(30);
