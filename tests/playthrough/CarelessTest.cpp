@@ -15,8 +15,9 @@ struct CarelessPlayer : GameTest, Logbook, ScriptedPlayer
 	{
 		const Handle<SkinnedCharacterNode> victim = Find(name);
 		const auto isUp = [&] { return victim && victim.Get()->IsConscious(); };
-		const auto isNear = [&] { return !isUp() || GetDistanceTo(Feet(*victim.Get())) < 2; };
-		for (int tries = 0; tries < 5 && isUp() && IsPlaying(); ++tries)
+		float range = 6; // at first from where he stands, before a fight on the way holds him up
+		const auto isNear = [&] { return !isUp() || GetDistanceTo(Feet(*victim.Get())) < range; };
+		for (int tries = 0; tries < 6 && isUp() && IsPlaying(); ++tries, range = std::max(range - 2, 2.0f))
 			if (Advance(Feet(*victim.Get()), isNear) && isUp() &&
 			    LookAt(Lerp(Middle(*victim.Get()), victim.Get()->GetHeadPos() / UNITS_PER_METRE, 0.6f)))
 				for (int rounds = 0; rounds < 4; ++rounds) // before the wounded can run
