@@ -152,6 +152,16 @@ void Spawner::CheckSpawn()
 		Restore();
 }
 
+// A trigger without a volume trips as soon as it is armed, as at every restart. That must not bring a later wave early:
+// the checkpoint calls it in its time.
+void Spawner::Trip()
+{
+	const bool comesLater =
+	    m_Settings.nShape == SHAPE_NONE && m_Settings.fDelay > 0 && !IsScripted() && GetCheckpoint() > FIRST_CHECKPOINT;
+	if (!comesLater)
+		CheckSpawn();
+}
+
 void Spawner::CreateSpawn(bool now)
 {
 	if (gEditor || m_Spawn.bInactive)
@@ -263,7 +273,6 @@ void Spawner::FinishLoading()
 
 int32_t Spawner::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	static constexpr auto SPAWN = [](Spawner &spawner, Arguments) { spawner.CheckSpawn(); };
 	static constexpr auto LOAD_PROFILE = [](Spawner &spawner, Arguments)
 	{
 		if (!gEditor)
@@ -271,8 +280,8 @@ int32_t Spawner::HandleCommand(const char *word, Variable **arguments, int32_t c
 	};
 	static constexpr auto SAVE = [](Spawner &spawner, Arguments) { spawner.SnapshotSave(true); };
 	static constexpr Word<Spawner> WORDS[] = {
-	    {"spawn", ANY, SPAWN},
-	    {Whole("proximity"), Exactly(1), SPAWN},
+	    {"spawn", ANY, [](auto &spawner, Arguments) { spawner.CheckSpawn(); }},
+	    {Whole("proximity"), Exactly(1), [](auto &spawner, Arguments) { spawner.Trip(); }},
 	    {"prox", ANY, NO_EFFECT},
 	    {"createspawner", Exactly(2), [](auto &spawner, Arguments in) { spawner.CreateSpawn(in.Boolean(1)); }},
 	    {"checkpoint", ANY, [](auto &spawner, Arguments) { spawner.CheckpointAdjust(); }},

@@ -128,6 +128,7 @@ private:
 	// Spawner.cpp
 	bool MayFire() const;
 	bool IsScripted() const { return m_Settings.dwFilter == TRIGGER_BY_NOTHING; }
+	void Trip();
 	void PostSpawn(float seconds) const;
 	void AddPathPoint();
 	void CreateAirStrike(bool now);

@@ -157,6 +157,21 @@ TEST_F(SquadInTheYard, ARestartPutsTheSquadWhereItStoodAndTheEnemyAtHisSpawner)
 	expectAsSaved();
 }
 
+TEST_F(SquadInTheYard, ALaterWaveComesInItsTimeAlsoAfterARestart)
+{
+	Yard game;
+	FindHandler<Spawner>("spawnbandit1")->m_Settings.fDelay = 3;
+	game.EnterCheckpoint();
+	for (const char *attempt : {"at first", "again"})
+	{
+		game.Wait(1000);
+		EXPECT_TRUE(Find("bandit2") && !Find("bandit1")) << attempt;
+		game.Wait(2500);
+		EXPECT_NE(Find("bandit1"), nullptr) << attempt;
+		ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
+	}
+}
+
 TEST_F(SquadInTheYard, ACivilianWhoIsPutBackByARestartIsCountedOnce)
 {
 	Yard game;
