@@ -28,6 +28,11 @@ bool AppendIfNew(std::vector<T> &list, const T &item)
 	return isNew;
 }
 
+bool IsEnemy(const SkinnedCharacterNode &person)
+{
+	return person.GetTeam() && person.GetTeam()->IsOn(SIDE_ENEMY);
+}
+
 std::string Spell(uint32_t code)
 {
 	return {char(code >> 24), char(code >> 16), char(code >> 8), char(code)};
@@ -76,6 +81,9 @@ void Onlooker::WatchMap()
 			players += person->IsPlayer();
 			if (person->GetAI() && person->GetAI()->GetTactic())
 				seen.insert(Spell(person->GetAI()->GetTactic()->GetType()));
+			if (const SkinnedCharacterNode *target = person->GetAI() ? person->GetAI()->GetAimCharacter() : nullptr;
+			    target && IsEnemy(*person) && IsEnemy(*target))
+				Blame(person->GetName() + std::string(" aims at ") + target->GetName() + ", of his own band");
 		}
 	}
 	if (players != 1)
