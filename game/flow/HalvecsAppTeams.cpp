@@ -19,18 +19,16 @@ namespace
 constexpr int32_t SECOND_PLAYERS_SLOT = 3;
 constexpr int32_t LINE_RANDOM = 1, LINE_GOOD_TO_GO = 10;
 
-// Six teams to a faction. The enemies are two blocs, which also fight each other.
-constexpr int32_t FACTION_SIZE = 6;
-constexpr uint32_t NORTHERN_AND_RADICAL = 0x00FC0FC0, EASTERN_AND_MILITIA = 0x3F03F000;
+constexpr int32_t FACTION_SIZE = 6; // teams
 constexpr struct
 {
 	const char *name;
 	uint32_t hostility;
 } FACTIONS[] = {{"halvec", SIDE_ENEMY},
-                {"northern", SIDE_PLAYER | EASTERN_AND_MILITIA},
-                {"eastern", SIDE_PLAYER | NORTHERN_AND_RADICAL},
-                {"radical", SIDE_PLAYER | EASTERN_AND_MILITIA},
-                {"militia", SIDE_PLAYER | NORTHERN_AND_RADICAL},
+                {"northern", SIDE_PLAYER | SIDE_EASTERN_AND_MILITIA},
+                {"eastern", SIDE_PLAYER | SIDE_NORTHERN_AND_RADICAL},
+                {"radical", SIDE_PLAYER | SIDE_EASTERN_AND_MILITIA},
+                {"militia", SIDE_PLAYER | SIDE_NORTHERN_AND_RADICAL},
                 {"civilian", 0}};
 
 void TakeOutOfSight(BoneNode &node)

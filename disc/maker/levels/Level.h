@@ -275,6 +275,7 @@ struct Level
 	std::vector<Wire> wires;
 	std::vector<Lamp> lamps;
 	std::vector<NodeLine> nodes;
+	bool feud = false; // its enemies are of both blocs, and are meant to shoot each other
 	std::vector<FlightKey> flight;
 	Ways ways;
 

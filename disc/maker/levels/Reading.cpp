@@ -8,6 +8,7 @@
 #include "disc/maker/pictures/Patterns.h"
 #include "disc/maker/shapes/ShapeLibrary.h"
 #include "engine/foundation/KRMath.h"
+#include "game/ai/squads/Team.h"
 
 #include <algorithm>
 
@@ -340,6 +341,11 @@ void ReadFlight(Line &line)
 	flight.push_back(key);
 }
 
+void ReadFeud(Line &line)
+{
+	line.level.feud = true;
+}
+
 constexpr struct
 {
 	const char *word;
@@ -369,6 +375,7 @@ constexpr struct
     {"wire", ReadWire},
     {"light", ReadLight},
     {"node", ReadNode},
+    {"feud", ReadFeud},
     {"flight", ReadFlight},
     {"door", ReadDoor},
     {"takedown", ReadTakeDown},
@@ -380,6 +387,25 @@ constexpr struct
     {"intersection", ReadIntersection},
     {"road", ReadRoad},
 };
+
+// Who puts one band into two blocs sees its men shoot each other before the player comes.
+void CheckBlocs(Level &level)
+{
+	uint32_t enemies = 0;
+	for (const NodeLine &node : level.nodes)
+		for (const Setting &setting : node.settings)
+		{
+			const int team = atoi(setting.value.c_str());
+			if (node.className != "spawner" || setting.key != "team" || team < 0 || team >= TEAMS)
+				continue;
+			enemies |= 1u << team & SIDE_ENEMY;
+			if ((enemies & SIDE_NORTHERN_AND_RADICAL) && (enemies & SIDE_EASTERN_AND_MILITIA) && !level.feud)
+				return level.Blame(node.line,
+				                   Quoted(node.name) +
+				                       " would fight the enemies above, for teams 6 to 11 and "
+				                       "18 to 23 are at war with the others; \"feud\" says that it is meant");
+		}
+}
 } // namespace
 
 std::unique_ptr<ShapeLibrary> ReadProps(const std::string &project)
@@ -412,6 +438,7 @@ Level ReadLevel(const std::string &name, const std::string &file, const std::str
 	}
 	FitTogether(level);
 	FitWays(level);
+	CheckBlocs(level);
 	if (level.mistake.empty())
 		level.mistake = shapes.GetMistake();
 	return level;

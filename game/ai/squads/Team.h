@@ -27,7 +27,11 @@ enum Side : uint32_t
 {
 	SIDE_PLAYER = 0x0000003F,
 	SIDE_ENEMY = 0x3FFFFFC0,
-	SIDE_CIVILIAN = 0xC0000000
+	SIDE_CIVILIAN = 0xC0000000,
+
+	// The enemies are two blocs, which also fight each other.
+	SIDE_NORTHERN_AND_RADICAL = 0x00FC0FC0,
+	SIDE_EASTERN_AND_MILITIA = 0x3F03F000
 };
 
 enum FormationKind : int32_t

@@ -77,6 +77,20 @@ TEST(LevelDescription, NamesEachMistakeWithItsLine)
 	}
 }
 
+TEST(LevelDescription, EnemiesWhoWouldShootEachOtherAreAMistakeUnlessTheyAreMeantTo)
+{
+	const auto readBands = [](const char *first, const char *second, const char *word)
+	{
+		return Read(std::string(HOUSE) + "node spawner one 6 6 1 " + first + "\nnode spawner two 6 6 1 " + second +
+		            "\n" + word)
+		    .mistake;
+	};
+	for (const auto &[first, second] : {std::pair("team=6", "team=23"), {"team=12", "team=29"}, {"team=0", "team=30"}})
+		EXPECT_EQ(readBands(first, second, ""), "");
+	EXPECT_TRUE(readBands("team=11", "team=12", "").starts_with("test.txt:7: \"two\" would fight"));
+	EXPECT_EQ(readBands("team=11", "team=12", "feud"), "");
+}
+
 TEST(LevelDescription, AHoleShrinksToItsWallAndKnowsItsSides)
 {
 	const Level level = Read(std::string(HOUSE) + "hole in out  4 7 0.1  3 1.2 2.1\nhole out in  7 10 1  1 2 1");
