@@ -135,7 +135,7 @@ public:
 	void NotifyGotOffLadder();
 
 	bool IsMovingToDestination() const { return m_Walk.m_bMovingToDestination; }
-	bool IsOnFinalLeg() const { return m_Walk.m_bOnFinalLeg; }
+	bool IsOnFinalLeg() const { return m_Walk.IsOnFinalLeg(); }
 	KRVECTOR3 GetDestination() const { return m_Walk.m_vDestination; }
 	KRVECTOR3 GetPathPointPos() const { return m_Walk.m_PathPoint.position; }
 	bool IsGoingAroundVehicle() const;

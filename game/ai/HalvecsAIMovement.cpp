@@ -84,12 +84,11 @@ void HalvecsAI::RefreshMovement(KRAbsoluteTime now)
 // Two who are bound for the same corner keep each other from it. So he makes do with being near when he gets no nearer.
 void HalvecsAI::CheckForArrival(KRAbsoluteTime now, float seconds)
 {
-	m_Walk.m_bOnFinalLeg = m_Walk.m_lPathIndex == 0 && m_Walk.m_vDestination == GetPathPointPos();
 	const float distance = Length(Flat(GetPathPointPos() - m_pCharacter->GetPos()));
 	const float stalled = MeasureStall(distance, seconds);
-	const bool isThere = Square(distance) < (m_Walk.m_bOnFinalLeg ? m_Walk.m_fArrivalDistSq : Square(POINT_REACH)) ||
+	const bool isThere = Square(distance) < (IsOnFinalLeg() ? m_Walk.m_fArrivalDistSq : Square(POINT_REACH)) ||
 	                     (distance < JOSTLED_REACH && stalled > JOSTLED_SECONDS);
-	if (isThere && m_Walk.m_bOnFinalLeg)
+	if (isThere && IsOnFinalLeg())
 		Arrive(now);
 	else if (isThere)
 		ArrivedAtIntermediatePoint();

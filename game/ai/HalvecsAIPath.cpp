@@ -57,7 +57,7 @@ KRVECTOR3 HalvecsAI::SetDestination(KRVECTOR3 destination, int32_t space, bool p
 	FindOwnSpace();
 	m_Walk.m_vDestination = destination;
 	m_Walk.m_lDestSpaceID = space;
-	m_Walk.m_bWaitingForLadder = m_Walk.m_bOnFinalLeg = false;
+	m_Walk.m_bWaitingForLadder = false;
 	m_Walk.m_Headway = {};
 	m_Walk.m_nFreshStarts = 0;
 	m_Walk.m_aPath.clear();

@@ -192,8 +192,9 @@ struct Headway
 
 struct Walk
 {
+	bool IsOnFinalLeg() const { return m_lPathIndex == 0 && m_vDestination == m_PathPoint.position; }
+
 	bool m_bMovingToDestination = false;
-	bool m_bOnFinalLeg = false;
 	bool m_bWaitingForLadder = false;
 	KRVECTOR3 m_vDestination;
 	float m_fArrivalDistSq = 1;

@@ -155,9 +155,12 @@ TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 TEST(TacticFlank, TheyGoRoundAndStopAtTheLastCornerOrElseFallIn)
 {
 	Squad squad({HOUSE});
-	squad.team.OrderFlank({0, 1500, 0}, &squad.GetScene()); // with nothing to come round
-	squad.Run(0.5f);
-	EXPECT_TRUE(squad.AllAreIn(TACTIC_CLOSED_FORMATION));
+	for (const KRVECTOR3 place : {KRVECTOR3{0, 1500, 0}, {0, 200, 0}}) // with nothing to come round, and in view
+	{
+		squad.team.OrderFlank(place, &squad.GetScene());
+		squad.Run(0.5f);
+		EXPECT_TRUE(squad.AllAreIn(TACTIC_CLOSED_FORMATION)) << place.x;
+	}
 
 	squad.team.OrderFlank({0, 540, 0}, &squad.GetScene());
 	squad.Run(10);
