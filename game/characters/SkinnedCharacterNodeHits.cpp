@@ -204,7 +204,7 @@ void SkinnedCharacterNode::AddShotStress(float stress)
 {
 	static constexpr float CALM = 0.1f, STARTLED = 0.2f, REMARK_CHANCE = 0.25f;
 	const float before = m_Accuracy.m_fShotStress;
-	m_Accuracy.m_fShotStress = std::min(before + std::max(stress, 0.0f), 1.0f);
+	m_Accuracy.m_fShotStress = std::clamp(before + stress, 0.0f, 1.0f);
 	if (before < CALM && GetShotStress() > STARTLED && GetAI() && IsInPlayerTeam() && RandomShare() <= REMARK_CHANCE)
 		Speak("takingfire");
 }

@@ -388,11 +388,13 @@ TEST(TacticSniper, HeMovesWhenHeIsShotAt)
 	const CoverPoint &second = duel.AddCover({400, 1500, 0}, -90, COVER_SNIPER | COVER_POP_UP);
 	const auto hasMoved = [&]
 	{
-		foe.AddShotStress(0.1f);
-		return foe.GetCoverPoint() == &second;
+		const bool moves = foe.GetCoverPoint() == &second;
+		foe.AddShotStress(moves ? 0 : 0.1f);
+		return moves;
 	};
 	EXPECT_FALSE(duel.RunUntil(hasMoved, 4.5f));
 	EXPECT_TRUE(duel.RunUntil(hasMoved, 1));
+	EXPECT_LT(foe.GetShotStress(), 0.9f) << "he feels better at once";
 }
 
 TEST(SimpleTactics, OneChargesOneStaysOneStrollsOneSearches)
