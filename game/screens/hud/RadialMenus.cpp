@@ -9,6 +9,7 @@
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/RadialMenu.h"
 #include "game/tactics/TacticSurrender.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
@@ -96,9 +97,16 @@ private:
 
 	void VerifyActiveFlags() override
 	{
-		const ReticleContext now = m_View.ReticleContextFromNode(m_pTarget.Get());
-		const bool canBeStruck = now == CONTEXT_STRIKE_VEHICLE || now == CONTEXT_STRIKE_TARGET;
-		SetActive(UP, canBeStruck && !IsSupportBusy() && gGameData->GetSupport().airStrikesLeft > 0);
+		SetActive(UP, IsStillOffered() && !IsSupportBusy() && gGameData->GetSupport().airStrikesLeft > 0);
+	}
+
+	// However far the reticle has left it meanwhile
+	bool IsStillOffered() const
+	{
+		if (const GroundVehicleNode *vehicle = GroundVehicleNode::From(m_pTarget.Get()))
+			return vehicle->IsStrikeAvailable() && vehicle->GetFirstGunner();
+		const auto *mark = dynamic_cast<const TargetNode *>(m_pTarget.Get());
+		return mark && mark->IsAvailable();
 	}
 };
 

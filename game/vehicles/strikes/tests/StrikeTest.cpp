@@ -123,10 +123,11 @@ TEST_P(StrikeOfTheDisc, IsOfferedKillsAtTheMarkAndLeaves)
 	Command("focus.ctxt(1)");
 	ASSERT_TRUE(GetView().GetRadialMenu());
 	EXPECT_STREQ(GetView().GetRadialMenu()->GetFieldName(), GetParam().menu);
-	Command("focus.ctxt(0)");
+	player.ExecuteCommand(COMMAND_YAW, 90); // as one who is walking may
+	LookAbout();
 
 	testing::internal::CaptureStderr();
-	Command(GetParam().kinds == STRIKE_BY_MORTAR ? "mainview.mortar(\"mark\")" : "mainview.airstrike(\"mark\")");
+	Command("focus.ctxt(0)");
 	Run(4);
 	EXPECT_TRUE(IsCallInProgress() && FindAircraft().empty() && FindProjectiles().empty()) << "they still talk";
 	EXPECT_TRUE(RunUntil([&] { return enemy.IsDead(); }, LONGEST_STRIKE_SECONDS));
