@@ -121,6 +121,7 @@ private:
 	void ShowReticles(bool show);
 	void FindReticleOverNode();
 	void SetReticleContext();
+	void LookAfresh(); // without waiting for the next pick
 	ActionIcon ChooseActionIcon(const SkinnedCharacterNode &player) const;
 	void UpdateReticleTexts();
 

@@ -289,6 +289,14 @@ void HalvecsViewPort::SetReticleContext()
 		m_nActionIcon = !squad->GetTakeDown().bGo && squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
 }
 
+void HalvecsViewPort::LookAfresh()
+{
+	if (!m_pHint)
+		return;
+	m_Pick.tNext = {};
+	SetReticleContext();
+}
+
 ActionIcon HalvecsViewPort::ChooseActionIcon(const SkinnedCharacterNode &player) const
 {
 	const Node *node = GetCursorOverNode();

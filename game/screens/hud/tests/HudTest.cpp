@@ -148,6 +148,12 @@ TEST_F(Hud, TheOrderMenuFitsWhatIsUnderTheReticleAndOutlivesIt)
 	Command("focus.ctxt(0)");
 	Command("focus.ctxt(1)");
 	EXPECT_STREQ(view.GetRadialMenu()->GetFieldName(), "defaultmenu0");
+
+	Command("focus.ctxt(0)");
+	AddEnemy("next", {300, 0, 0}, 180);
+	Step(); // too soon for the reticle to have turned red
+	Command("focus.ctxt(1)");
+	EXPECT_STREQ(view.GetRadialMenu()->GetFieldName(), "threatmenu0");
 }
 
 TEST_F(Hud, NoOrderAboutAManWhoDiesUnderTheOpenMenuDoesHarm)
