@@ -69,12 +69,23 @@ void TacticFormationClosed::CatchUp(const SkinnedCharacterNode &leader)
 	}
 
 	const Breadcrumb *place = GetTeam()->GetFollowPosition(GetPlace());
-	if (!place || Distance(place->vPosition, GetPos()) <= WORTH_A_STEP)
+	if (!place)
+		return WalkUpTo(leader);
+	if (Distance(place->vPosition, GetPos()) <= WORTH_A_STEP)
 		return;
 	SetPreferredTargetDir(nullptr);
 	KRVECTOR3 end = place->vPosition;
 	if (WalkTo(end, place->pScene.Get()) && LengthSquared(Flat(end - place->vPosition)) > NEAR_ENOUGH_SQUARED)
 		m_AI.StopMovingToDestination();
+}
+
+// Who has hardly moved yet has left no trail on which they could have their places.
+void TacticFormationClosed::WalkUpTo(const SkinnedCharacterNode &leader)
+{
+	constexpr float ELBOW_ROOM = 60, BETWEEN_MEN = 25;
+	SetPreferredTargetDir(nullptr);
+	if (KRVECTOR3 place = leader.GetPos(); WalkTo(place, leader.GetScene()))
+		m_AI.ShortenPath(ELBOW_ROOM + BETWEEN_MEN * static_cast<float>(GetPlace()));
 }
 
 CoverPoint *TacticFormationClosed::FindBestCoverPoint(const SkinnedCharacterNode &leader) const

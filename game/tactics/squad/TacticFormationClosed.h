@@ -23,6 +23,7 @@ private:
 	float GetSpacing() const { return m_bOpen ? 250 : 80; }
 	int32_t GetPlace() const;
 	void CatchUp(const SkinnedCharacterNode &leader);
+	void WalkUpTo(const SkinnedCharacterNode &leader);
 	CoverPoint *FindBestCoverPoint(const SkinnedCharacterNode &leader) const;
 	void CalculateMyArc(const SkinnedCharacterNode &leader);
 	void ChangeMoveMode(KRAbsoluteTime now, const SkinnedCharacterNode &leader);

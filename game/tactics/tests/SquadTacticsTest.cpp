@@ -81,8 +81,10 @@ TEST(TacticHalvecsGoTo, TheyStopOneBehindTheOtherAndHold)
 		EXPECT_TRUE(mate->GetAnimState().IsCrouched());
 	}
 
-	squad.team.OrderToggleFollowing();
-	EXPECT_TRUE(squad.RunUntilAllAreIn(TACTIC_CLOSED_FORMATION, 1));
+	squad.team.OrderToggleFollowing(); // a leader who has not moved yet
+	const auto isBack = [&](auto *mate) { return GetGroundDistance(*mate, squad.player.GetPos()) < 160; };
+	EXPECT_TRUE(squad.RunUntil([&] { return std::ranges::all_of(squad.mates, isBack); }, 15));
+	EXPECT_TRUE(squad.AllAreIn(TACTIC_CLOSED_FORMATION));
 }
 
 TEST(TacticHalvecsGoTo, APlaceWithoutAWayIsRefusedAloudAndTheOrderBeforeGoesOn)
