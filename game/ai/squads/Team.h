@@ -139,8 +139,10 @@ public:
 	const Breadcrumb *GetFollowPosition(int32_t place, int32_t trail = 0, float scale = 1) const;
 	// Gives him his last target back while that is too near the target of the man whom he follows.
 	void GetModifedMovePosition(int32_t slot, KRVECTOR3 &position, float spacing);
-	// Of those who were sent somewhere together one moves while the others cover him. This passes the turn on.
+	// Of those who were sent somewhere together one moves while the others cover him. The first passes the turn on; the
+	// second does so too when he whose turn it is has fallen, or has been called away.
 	void IncrementBounder(int32_t slot, bool leaveGroup);
+	bool IsHisTurnToMove(int32_t slot);
 	bool IsBounder(int32_t slot) const { return GetSlot(slot).bBounder; }
 	int32_t GetGoToPlace(int32_t slot) const { return GetSlot(slot).nGoToPlace; } // from 1; 0 when he was never sent
 	void WarpTeamToLeader();

@@ -21,6 +21,11 @@ float GroundDistance(KRVECTOR3 a, KRVECTOR3 b)
 	return Length(Flat(a - b));
 }
 
+bool IsOnHisWay(const SkinnedCharacterNode &member)
+{
+	return CanTakeOrders(member) && member.GetAI()->HasOrder(ORDER_GO_TO);
+}
+
 // In a double column the second man leads the other file, and the fourth walks behind the leader.
 int32_t FindManAhead(const Team &team, int32_t slot)
 {
@@ -116,12 +121,21 @@ void Team::IncrementBounder(int32_t slot, bool leaveGroup)
 		if (!member || other.tBoundGroup != group)
 			continue;
 		other.bBounder = false;
-		if (other.tMadeBounder <= chosen->tMadeBounder && CanTakeOrders(*member) &&
+		if (other.tMadeBounder <= chosen->tMadeBounder && IsOnHisWay(*member) &&
 		    !member->GetAI()->IsMovingToDestination())
 			chosen = &other;
 	}
 	chosen->tMadeBounder = gTimeManager->GetGameTime();
 	chosen->bBounder = true;
+}
+
+bool Team::IsHisTurnToMove(int32_t slot)
+{
+	const auto hasTurn = [group = GetSlot(slot).tBoundGroup](const Slot &other)
+	{ return other.bBounder && other.tBoundGroup == group && other.pMember && IsOnHisWay(*other.pMember.Get()); };
+	if (std::ranges::none_of(m_aSlots, hasTurn))
+		IncrementBounder(slot, false);
+	return IsBounder(slot);
 }
 
 void Team::WarpTeamToLeader()

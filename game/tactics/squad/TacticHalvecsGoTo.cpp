@@ -107,8 +107,8 @@ bool TacticHalvecsGoTo::FinishRestraining(KRAbsoluteTime now)
 bool TacticHalvecsGoTo::IsHisTurn(KRAbsoluteTime now) const
 {
 	Team *team = GetTeam();
-	return !team || m_AI.HasOrder(ORDER_RESTRAIN) || team->IsBounder(m_Character.GetTeamMember()) ||
-	       !team->IsInCombat(now);
+	return !team || m_AI.HasOrder(ORDER_RESTRAIN) || !team->IsInCombat(now) ||
+	       team->IsHisTurnToMove(m_Character.GetTeamMember());
 }
 
 void TacticHalvecsGoTo::SetOff(KRAbsoluteTime now)

@@ -87,6 +87,33 @@ TEST(TacticHalvecsGoTo, TheyStopOneBehindTheOtherAndHold)
 	EXPECT_TRUE(squad.AllAreIn(TACTIC_CLOSED_FORMATION));
 }
 
+TEST(TacticHalvecsGoTo, InAFightTheTurnPassesOnWhenItsManFallsOrIsCalledAway)
+{
+	for (const bool falls : {true, false})
+	{
+		Squad squad;
+		SkinnedCharacterNode &first = *squad.mates[0];
+		const auto fight = [&] { squad.player.AddShotStress(1); };
+		squad.team.OrderGoTo({0, 900, 0}, &squad.GetScene());
+		const auto hasSetOff = [&]
+		{
+			fight();
+			return first.GetAI()->IsMovingToDestination();
+		};
+		ASSERT_TRUE(squad.RunUntil(hasSetOff, 2)) << falls;
+		if (falls)
+			first.SetHealthLevel(-50);
+		else
+			first.GetAI()->OrderToggleFollowing();
+		const auto othersHold = [&]
+		{
+			fight();
+			return squad.mates[1]->RunsTactic(TACTIC_HOLD) && squad.mates[2]->RunsTactic(TACTIC_HOLD);
+		};
+		EXPECT_TRUE(squad.RunUntil(othersHold, 30)) << falls;
+	}
+}
+
 TEST(TacticHalvecsGoTo, APlaceWithoutAWayIsRefusedAloudAndTheOrderBeforeGoesOn)
 {
 	const BattleScene::Box wallAcross{{-2100, 600, 0}, {2100, 640, 120}};
