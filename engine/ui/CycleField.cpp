@@ -6,6 +6,8 @@
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
 
+#include <algorithm>
+
 namespace
 {
 enum CycleCell : int32_t
@@ -44,19 +46,35 @@ void CycleField::AddEntry(const char *key, const char *label, const char *line)
 
 void CycleField::Select(int32_t index, bool force)
 {
-	if (index < 0 || index >= static_cast<int32_t>(m_Entries.size()) || (index == m_nSelected && !force))
+	if ((index == m_nSelected && !force) || !Show(index))
 		return;
-	m_nSelected = index;
-	m_pLabel->SetText(m_Entries[index].label.c_str(), false);
 	Queue(m_Entries[index].line);
 	TellParent("cycle");
 }
 
 void CycleField::SelectByKey(const char *key)
 {
-	for (size_t i = 0; i < m_Entries.size(); ++i)
-		if (m_Entries[i].key == key)
-			return Select(static_cast<int32_t>(i), false);
+	Select(Find(key), false);
+}
+
+void CycleField::ShowByKey(const char *key)
+{
+	Show(Find(key));
+}
+
+int32_t CycleField::Find(const char *key) const
+{
+	const auto found = std::ranges::find(m_Entries, key, &Entry::key);
+	return found == m_Entries.end() ? -1 : static_cast<int32_t>(found - m_Entries.begin());
+}
+
+bool CycleField::Show(int32_t index)
+{
+	if (index < 0 || index >= std::ssize(m_Entries))
+		return false;
+	m_nSelected = index;
+	m_pLabel->SetText(m_Entries[index].label.c_str(), false);
+	return true;
 }
 
 void CycleField::Step(int32_t step)

@@ -22,6 +22,7 @@ public:
 	void AddEntry(const char *key, const char *label, const char *line); // the label is a language key
 	void Select(int32_t index, bool force); // with force also what is selected already queues its lines
 	void SelectByKey(const char *key);
+	void ShowByKey(const char *key);                    // queues nothing: for a page that shows what it has been told
 	int32_t GetSelected() const { return m_nSelected; } // -1 without entries
 
 	int32_t FieldRedraw() override;
@@ -35,7 +36,9 @@ private:
 		std::string key, label, line;
 	};
 
-	void Step(int32_t step); // around the ends
+	int32_t Find(const char *key) const; // -1 for none
+	bool Show(int32_t index);            // false for no entry
+	void Step(int32_t step);             // around the ends
 
 	std::unique_ptr<ImageArray> m_pSheet; // cells: at rest, selected, arrow to the left, arrow to the right
 	TextField *m_pLabel;                  // a child

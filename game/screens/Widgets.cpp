@@ -136,6 +136,12 @@ void SelectEntry(const Field &page, const char *cycle, const char *key)
 		field->SelectByKey(key);
 }
 
+void ShowEntry(const Field &page, const char *cycle, const char *key)
+{
+	if (auto *field = FindWidget<CycleField>(page, cycle))
+		field->ShowByKey(key);
+}
+
 void SetBarValue(const Field &page, const char *bar, int32_t value)
 {
 	if (auto *field = FindWidget<ScrollBar>(page, bar))

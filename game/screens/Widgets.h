@@ -62,8 +62,9 @@ Widget *FindWidget(const Field &page, const char *name)
 }
 void EnableWidgets(const Field &page, std::initializer_list<const char *> names, bool enable);
 void ShowWidgets(const Field &page, std::initializer_list<const char *> names, bool show);
-void SelectWidget(const Field &page, const char *name); // for keys and gamepad to start from
-void SelectEntry(const Field &page, const char *cycle, const char *key);
+void SelectWidget(const Field &page, const char *name);                  // for keys and gamepad to start from
+void SelectEntry(const Field &page, const char *cycle, const char *key); // and queues the entry's line
+void ShowEntry(const Field &page, const char *cycle, const char *key);   // as a line of the cycle's own must
 void SetBarValue(const Field &page, const char *bar, int32_t value);
 int32_t GetBarValue(const Field &page, const char *bar, int32_t missing);
 

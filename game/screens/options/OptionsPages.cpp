@@ -37,9 +37,9 @@ bool IsOn(const std::string &choice)
 	return FourCC(choice.c_str()) == FourCC(ON);
 }
 
-void SelectOnOff(const Field &page, const char *cycle, bool on)
+void ShowOnOff(const Field &page, const char *cycle, bool on)
 {
-	SelectEntry(page, cycle, on ? ON : OFF);
+	ShowEntry(page, cycle, on ? ON : OFF);
 }
 
 void SetBar(const Field &page, const char *name, float part)
@@ -71,6 +71,12 @@ bool IsRemoteSpeakerOn()
 	return gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER) != 0;
 }
 
+void SetRemoteSpeaker(const Field &page, bool on)
+{
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, on);
+	ShowOnOff(page, "rspeakertoggle", on);
+}
+
 int32_t ToPercent(float volume)
 {
 	return ToSInt32(100 * volume + 0.5f);
@@ -99,7 +105,7 @@ void OptionsHud::ShowItems()
 {
 	for (size_t i = 0; i < std::size(HUD_ITEMS); ++i)
 	{
-		SelectOnOff(*this, HUD_ITEMS[i].cycle, m_nItems >> i & 1);
+		ShowOnOff(*this, HUD_ITEMS[i].cycle, m_nItems >> i & 1);
 		ShowPreview(i);
 	}
 }
@@ -179,7 +185,7 @@ int32_t OptionsSound::Init()
 	SetBar(*this, "musicbar", gAudioManager->GetMusicVolume());
 	SetBar(*this, "voicebar", gAudioManager->GetVoiceVolume());
 	SetBar(*this, "effectsbar", gAudioManager->GetSoundVolume());
-	SelectOnOff(*this, "rspeakertoggle", IsRemoteSpeakerOn());
+	ShowOnOff(*this, "rspeakertoggle", IsRemoteSpeakerOn());
 	return 1;
 }
 
@@ -265,12 +271,7 @@ int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int3
 	    {"setvoice", AtLeast(1), [](auto &page, Arguments in) { SetVolume(page, "voicebar", in.Number(0)); }},
 	    {"setfx", AtLeast(1), [](auto &page, Arguments in) { SetVolume(page, "effectsbar", in.Number(0)); }},
 	    {"scroll", AtLeast(1), [](auto &page, Arguments in) { page.BarMoved(in.Text(0).c_str()); }},
-	    {"rspk", AtLeast(1),
-	     [](auto &page, Arguments in)
-	     {
-		     gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, IsOn(in.Text(0)));
-		     SelectOnOff(page, "rspeakertoggle", IsOn(in.Text(0)));
-	     }},
+	    {"rspk", AtLeast(1), [](auto &page, Arguments in) { SetRemoteSpeaker(page, IsOn(in.Text(0))); }},
 	    {"apply", ANY, [](auto &page, Arguments) { page.Apply(); }},
 	    {"defaults", ANY,
 	     [](auto &page, Arguments)
@@ -278,7 +279,7 @@ int32_t OptionsSound::HandleCommand(const char *word, Variable **arguments, int3
 		     SetVolume(page, "musicbar", 0.9f);
 		     SetVolume(page, "effectsbar", 1);
 		     SetVolume(page, "voicebar", 1);
-		     SelectOnOff(page, "rspeakertoggle", true);
+		     SetRemoteSpeaker(page, true);
 	     }},
 	    {"exit", ANY, [](auto &page, Arguments) { page.Restore(); }},
 	};

@@ -56,7 +56,7 @@ void WarnOfHighSetting(const char *revertLine)
 void SetAntialiasing(const Field &page, int32_t level)
 {
 	gVideoQuality.antialiasing = level ? 1 << level : 0;
-	SelectEntry(page, "antialaising", SAMPLES[level]);
+	ShowEntry(page, "antialaising", SAMPLES[level]);
 }
 
 void ChooseAntialiasing(OptionsVideo &page, Arguments in)

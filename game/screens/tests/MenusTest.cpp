@@ -2,6 +2,7 @@
 
 #include "engine/audio/KRAudioManager.h"
 #include "engine/foundation/Complaint.h"
+#include "engine/script/Commander.h"
 #include "engine/settings/KRPreferences.h"
 #include "engine/ui/FieldManager.h"
 #include "platform/console/ai.h"
@@ -77,6 +78,29 @@ TEST_F(GameTest, AVolumeIsHeardAtOnceAndThereAtTheNextStart)
 	EXPECT_EQ(gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER), 1);
 	game.Press(KPADB);
 	EXPECT_EQ(game.GetPage(), "mainmenu");
+}
+
+TEST_F(GameTest, AChoiceThatIsNotAppliedYetSurvivesTheHomeMenu)
+{
+	gPreferences = {};
+	gPreferences.SetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER, 0);
+	ASSERT_TRUE(gPreferences.WritePrefs());
+	Game game;
+	game.Click("options");
+	game.Click("sound");
+	const auto isOn = [] { return gPreferences.GetPref(PREF_SOUND, PREF_SOUND_REMOTE_SPEAKER); };
+	ASSERT_EQ(isOn(), 0);
+	game.Click("rspeakertoggle");
+	EXPECT_EQ(isOn(), 1);
+	for (int presses = 0; presses < 2; ++presses)
+	{
+		game.Run("app.home()");
+		game.Wait(100);
+	}
+	ASSERT_EQ(game.GetPage(), "optionssound");
+	EXPECT_EQ(isOn(), 1);
+	std::string line;
+	EXPECT_FALSE(gCommander->GetNextEvent({}, line)) << line << " would be queued for ever";
 }
 
 TEST_F(GameTest, AClickMeansWhereThePointerIsAlsoAfterAKey)
