@@ -71,7 +71,7 @@ std::vector<Letter> ReadLetters(const char *utf8)
 		const uint8_t value = uint8_t(*byte), next = uint8_t(byte[1]);
 		if (value == 0xC3 && next >= 0x80 && next < 0xC0)
 			letters.push_back({BASES[next - 0x80], ACCENTS[next - 0x80]});
-		else if (value < 0x80)
+		else if (value == '\n' || (value >= ' ' && value < 0x7F)) // the font has no others
 			letters.push_back({*byte, ' '});
 		else if (value >= 0xC0)
 			letters.push_back({'?', ' '});

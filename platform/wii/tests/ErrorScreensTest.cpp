@@ -89,6 +89,6 @@ TEST_F(ErrorScreens, AnErrorIsAnsweredWithAOrB)
 	for (const uint32_t button : {KPADA, KPADB})
 	{
 		KPADFeed(0, {{.held = button, .pressed = button}});
-		EXPECT_EQ(NANDDisplayError("Lost", true), button == KPADA);
+		EXPECT_EQ(NANDDisplayError("Lost,\r\n\tor not", true), button == KPADA);
 	}
 }
