@@ -6,6 +6,7 @@
 #include "platform/console/console.h"
 #include "platform/console/os.h"
 
+#include <algorithm>
 #include <ctime>
 #include <string_view>
 
@@ -41,6 +42,12 @@ void TimeManager::UpdateTime()
 			ConsoleWait();
 		Step(m_nFixedStep); // from now on: what a slow frame lost is never made up
 	}
+}
+
+void TimeManager::SetFixedStep(uint32_t milliseconds)
+{
+	static constexpr uint32_t LONGEST = 1000;
+	m_nFixedStep = std::min(milliseconds, LONGEST);
 }
 
 void TimeManager::SetTime(KRAbsoluteTime time)

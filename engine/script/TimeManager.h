@@ -20,7 +20,7 @@ public:
 	void UpdateTime(); // once a frame, before anything else
 	KRAbsoluteTime GetGameTime() const { return m_tGame; }
 	void SetTime(KRAbsoluteTime time);
-	void SetFixedStep(uint32_t milliseconds) { m_nFixedStep = milliseconds; }
+	void SetFixedStep(uint32_t milliseconds); // a second at most, for each frame may wait that long
 	void Start();
 	void Stop();
 

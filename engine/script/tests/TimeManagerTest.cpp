@@ -72,6 +72,8 @@ TEST_F(TimeManagerTest, FixedStepsWaitForRealTimeButNeverCatchUp)
 	EXPECT_EQ(Frame(3000), 99); // a level was loaded
 	EXPECT_EQ(Frame(0), 132);
 	EXPECT_EQ(clock.GetSystemTime().GetValue(), start + 66 + 3000 + 33);
+	clock.SetFixedStep(100000000);
+	EXPECT_EQ(Frame(0), 1132) << "no frame waits for a day";
 }
 
 TEST_F(TimeManagerTest, ScriptsSetAndReadTheClock)
