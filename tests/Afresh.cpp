@@ -9,6 +9,7 @@
 #include "game/screens/options/OptionsVideo.h"
 #include "platform/console/console.h"
 #include "platform/console/os.h"
+#include "platform/wii/ErrorScreens.h"
 
 void StartAfresh()
 {
@@ -23,4 +24,5 @@ void StartAfresh()
 	gPlayerVoiceID = 1;
 	bResetSystem = false;
 	bShutdownSystem = false;
+	NANDTakeFailure();
 }

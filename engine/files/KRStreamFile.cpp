@@ -25,8 +25,12 @@ KRStreamFile::KRStreamFile(const char *path, const char *mode) : KRBaseFile(path
 	const int32_t result = writes ? NANDOpenForReplacement(path, &m_Flash, appends) : NANDOpen(path, &m_Flash);
 	if (NANDCheckResult(result) != 0)
 		return;
+	if (NANDCheckResult(NANDGetLength(&m_Flash, &m_nSize)) != 0)
+	{
+		NANDClose(&m_Flash); // it would pass for an empty file
+		return;
+	}
 	m_nMedium = writes ? FLASH_WRITE : FLASH_READ;
-	NANDCheckResult(NANDGetLength(&m_Flash, &m_nSize));
 	m_nPosition = appends ? m_nSize : 0;
 }
 

@@ -10,6 +10,7 @@
 #include "game/screens/FailDialogField.h"
 #include "game/screens/LoadListField.h"
 #include "game/screens/play/BlockingUIField.h"
+#include "platform/wii/ErrorScreens.h"
 #include "platform/wii/HomeMenuManager.h"
 #include "platform/wii/SaveLoadSystem.h"
 #include "platform/wii/VibrationSystem.h"
@@ -35,6 +36,10 @@ void HalvecsApp::PostNotice(const char *key)
 // It waits for its turn behind other messages, and comes over the pause menu, where the player has a pointer.
 void HalvecsApp::ShowPostedNotice()
 {
+	if (m_nMode == eHALVECS_START_SCREEN)
+		return;
+	if (NANDTakeFailure() && m_sPostedNotice.empty() && !GetPopupMessage()) // nobody could say more about it
+		PostNotice("err_save_data");
 	if (m_sPostedNotice.empty() || GetPopupMessage() || m_nMode == eHALVECS_HOME_MENU)
 		return;
 	InterruptPlay();
@@ -61,6 +66,8 @@ bool HalvecsApp::CheckSavedGame(int32_t slot)
 		ShowNotice("err_slot_empty");
 	else if (status == SaveStatus::Damaged)
 		ShowNotice("err_load_game");
+	else if (status == SaveStatus::Unreadable)
+		ShowNotice("err_read_game");
 	else if (status == SaveStatus::HardDead)
 		ShowNotice("err_no_hardcore_load");
 	return status == SaveStatus::Good;
@@ -72,7 +79,7 @@ void HalvecsApp::AskForNewGame()
 		Ask("game_new_ask", "app.gamenew()", "msg_a_yes_wii", "msg_b_no_wii");
 	else
 		gCommander->AddEvent("app.gamenew()");
-	GameData::DeleteSceneSnapshot();
+	gGameData->DeleteSceneSnapshot();
 }
 
 // With a panel or not, the text, its seconds, a line for its end, and the seconds until it can be dismissed
@@ -129,7 +136,7 @@ void HalvecsApp::CloseFailDialog()
 
 void HalvecsApp::RestartAfterFailure(RestartMode mode)
 {
-	if (m_nMode != eHALVECS_PLAY || gGameData->IsHardDead())
+	if (m_nMode != eHALVECS_PLAY || gGameData->IsHardDead() || !CanRestart(mode))
 		return;
 	gAudioManager->StopAllSounds(false);
 	SetPauseFlag(false);

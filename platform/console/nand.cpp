@@ -36,8 +36,8 @@ int32_t GetResult(int error)
 	case EDQUOT:
 	case EFBIG:
 		return NAND_RESULT_MAXBLOCKS;
-	case EIO:
-		return NAND_RESULT_UNKNOWN;
+	case ENAMETOOLONG:
+		return NAND_RESULT_INVALID;
 	default:
 		return NAND_RESULT_ACCESS;
 	}
@@ -65,7 +65,12 @@ int32_t GetHostPath(const char *path, std::string *host)
 			return NAND_RESULT_INVALID;
 		*host += "/" + step;
 		struct stat status;
-		if (lstat(host->c_str(), &status) == 0 && S_ISLNK(status.st_mode))
+		if (lstat(host->c_str(), &status) != 0)
+		{
+			if (const int32_t result = GetResult(errno); result != NAND_RESULT_NOEXISTS)
+				return result;
+		}
+		else if (S_ISLNK(status.st_mode))
 			return NAND_RESULT_ACCESS;
 	}
 	return 0;
@@ -81,11 +86,11 @@ bool FlushFolder(const std::string &file)
 	return flushed;
 }
 
-// A replacement that failed once stays a failure until it is closed, and is then thrown away.
+// What failed once stays a failure until it is closed; a replacement is then thrown away.
 int32_t NoteFailure(NANDFileInfo *file)
 {
 	const int32_t result = GetResult(errno);
-	if (!file->target.empty() && file->error == 0)
+	if (file->error == 0)
 		file->error = result;
 	return result;
 }
@@ -212,7 +217,7 @@ int32_t NANDClose(NANDFileInfo *file)
 		NoteFailure(file);
 	if (replaces && file->error == 0 && !FlushFolder(file->target))
 		NoteFailure(file);
-	if (file->error != 0)
+	if (replaces && file->error != 0)
 		unlink(file->draft.c_str());
 	const int32_t result = file->error;
 	*file = {};
@@ -222,7 +227,7 @@ int32_t NANDClose(NANDFileInfo *file)
 int32_t NANDRead(NANDFileInfo *file, void *destination, uint32_t size)
 {
 	const size_t got = std::fread(destination, 1, std::min<uint32_t>(size, INT32_MAX), file->stream);
-	return std::ferror(file->stream) ? GetResult(errno) : static_cast<int32_t>(got);
+	return std::ferror(file->stream) ? NoteFailure(file) : static_cast<int32_t>(got);
 }
 
 int32_t NANDWrite(NANDFileInfo *file, const void *source, uint32_t size)

@@ -10,19 +10,18 @@
 // names that begin with a dot are its own.
 //
 // Results are 0 or more for success, else one of these.
-constexpr int32_t NAND_RESULT_ACCESS = -1;
+constexpr int32_t NAND_RESULT_ACCESS = -1; // not allowed, or the disk has failed to do it
 constexpr int32_t NAND_RESULT_EXISTS = -6;
 constexpr int32_t NAND_RESULT_INVALID = -8;
 constexpr int32_t NAND_RESULT_MAXBLOCKS = -9; // the disk is full
 constexpr int32_t NAND_RESULT_NOEXISTS = -12;
-constexpr int32_t NAND_RESULT_UNKNOWN = -64; // the disk fails
 
 struct NANDFileInfo
 {
 	std::FILE *stream = nullptr;
 	std::string target; // of a replacement: whose place it takes, and where it is written meanwhile
 	std::string draft;
-	int32_t error = 0; // the first failure of a replacement
+	int32_t error = 0; // the first failure
 };
 
 // Uses the folder that HALVECS_SAVE names, or the user's own data folder. Empty, or one line that says what is wrong.
@@ -32,7 +31,7 @@ int32_t NANDOpen(const char *path, NANDFileInfo *file); // for reading
 // Writes a new file beside the old one; closing puts it in its place, unless something failed. Whatever happens, at
 // whatever moment, there is the old file or the new one, whole.
 int32_t NANDOpenForReplacement(const char *path, NANDFileInfo *file, bool keepContents);
-int32_t NANDClose(NANDFileInfo *file); // for a replacement the first failure since it was opened
+int32_t NANDClose(NANDFileInfo *file); // the first failure since it was opened: what was read is not all then
 int32_t NANDRead(NANDFileInfo *file, void *destination, uint32_t size);
 int32_t NANDWrite(NANDFileInfo *file, const void *source, uint32_t size);
 int32_t NANDSeek(NANDFileInfo *file, int32_t offset, int32_t origin); // returns the new position

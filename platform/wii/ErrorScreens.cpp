@@ -13,9 +13,12 @@
 #include "platform/wii/WiimoteDevice.h"
 
 #include <cstdio>
+#include <utility>
 
 namespace
 {
+bool s_bFailed = false;
+
 struct DiscTexts
 {
 	const char *noDisc;
@@ -140,13 +143,18 @@ int32_t NANDDisplayError(const char *text, bool waitForButton)
 	return -1;
 }
 
+bool NANDTakeFailure()
+{
+	return std::exchange(s_bFailed, false);
+}
+
 int32_t NANDCheckResult(int32_t result, const char *fileName)
 {
 	const char *key;
 	bool isCorruptFile = false;
 	switch (result)
 	{
-	case NAND_RESULT_UNKNOWN:
+	case -64: // the medium is broken
 		key = "wii_nand_12";
 		break;
 	case -3: // the medium does not answer
@@ -162,6 +170,7 @@ int32_t NANDCheckResult(int32_t result, const char *fileName)
 		isCorruptFile = true;
 		break;
 	default:
+		s_bFailed |= result == NAND_RESULT_ACCESS || result == NAND_RESULT_MAXBLOCKS;
 		return result;
 	}
 

@@ -21,8 +21,11 @@ int32_t DVDReadOrWait(DVDFileInfo *file, void *destination, uint32_t size, uint3
 // Silences the remote's motor, too. Sounds come back when the game plays them again.
 void DiskErrorDisableSound(bool disable);
 
-// Every result of the save folder comes through here, and is returned. Ordinary ones show nothing. A fault of the
-// medium stays on the screen; a corrupt file is removed and noted down first.
+// Every result of the save folder comes through here, and is returned. Ordinary ones show nothing here. A fault of the
+// whole medium stays on the screen; a corrupt file is removed and noted down first.
 int32_t NANDCheckResult(int32_t result, const char *fileName = nullptr);
+// Whether a file could not be read or written since the last call. What nobody else has told the player of, he learns
+// from who asks this.
+bool NANDTakeFailure();
 // Returns 1 for the A button and 0 for the B button where they are waited for, -1 when the player has given up.
 int32_t NANDDisplayError(const char *text, bool waitForButton);

@@ -71,7 +71,7 @@ SaveLoadSystem::SaveLoadSystem()
 		}
 	}
 	else
-		Complain(PROFILES_FILE, "is cut off, so there are no profiles");
+		Complain(PROFILES_FILE, "cannot be read, or is cut off");
 	(void)CloseSaveFile(file);
 }
 
@@ -118,6 +118,12 @@ bool SaveLoadSystem::WriteSaveFileData(SaveFileHandle file, const void *data, ui
 bool SaveLoadSystem::CloseSaveFile(SaveFileHandle file)
 {
 	return file && KRfclose(file) == 0;
+}
+
+bool SaveLoadSystem::SaveFileExists(const char *fileName)
+{
+	uint8_t type;
+	return NANDCheckResult(NANDGetType(fileName, &type)) != NAND_RESULT_NOEXISTS;
 }
 
 bool SaveLoadSystem::DeleteSaveFile(const char *fileName)
@@ -234,7 +240,7 @@ bool SaveLoadSystem::ClearProfile(const char *name)
 
 bool SaveLoadSystem::MakeEmptyFile(const char *fileName, uint32_t size, bool replace)
 {
-	if (!replace && KRFileExists(fileName))
+	if (!replace && SaveFileExists(fileName))
 		return true;
 	SaveFileHandle file = KRfopen(fileName, "w");
 	WriteEmptyFile(file, size);
@@ -254,17 +260,20 @@ bool SaveLoadSystem::MakeProfileFiles(int32_t slot, bool replace)
 bool SaveLoadSystem::HasStartedGameForProfile(const char *name)
 {
 	const int32_t slot = IndexFromProfileName(name);
-	if (slot < 0 || !OpenSaveFolder(GetProfileFolder(slot).c_str(), false))
+	if (slot < 0)
 		return false;
+	if (!OpenSaveFolder(GetProfileFolder(slot).c_str(), false))
+		return true;
 	char beginning[4096] = {};
 	SaveFileHandle file;
-	if (OpenSaveFile(GAME_FILE, &file))
+	bool isKnown = !SaveFileExists(GAME_FILE);
+	if (!isKnown && OpenSaveFile(GAME_FILE, &file))
 	{
 		KRfread(beginning, 1, sizeof(beginning), file);
-		(void)CloseSaveFile(file);
+		isKnown = CloseSaveFile(file);
 	}
 	CloseSaveFolder();
-	return std::any_of(std::begin(beginning), std::end(beginning), [](char byte) { return byte != 0; });
+	return !isKnown || std::any_of(std::begin(beginning), std::end(beginning), [](char byte) { return byte != 0; });
 }
 
 bool SaveLoadSystem::InitProfileFiles()
@@ -281,7 +290,7 @@ bool SaveLoadSystem::InitProfileFiles()
 bool SaveLoadSystem::CreateSaveDataBanner()
 {
 	const std::string path = NANDGetHomeDir() + "/" + BANNER_FILE;
-	if (KRFileExists(path.c_str()))
+	if (SaveFileExists(path.c_str()))
 		return true;
 	const SaveBanner banner;
 	SaveFileHandle file = KRfopen(path.c_str(), "w");
@@ -292,7 +301,7 @@ bool SaveLoadSystem::CreateSaveDataBanner()
 int32_t SaveLoadSystem::VerifySaveDataBanner()
 {
 	const std::string path = NANDGetHomeDir() + "/" + BANNER_FILE;
-	if (!KRFileExists(path.c_str()))
+	if (!SaveFileExists(path.c_str()))
 		return NAND_RESULT_NOEXISTS;
 	KRFile file(path.c_str(), "r");
 	if (!file.IsValid())

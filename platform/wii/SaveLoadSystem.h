@@ -39,6 +39,7 @@ public:
 	[[nodiscard]] bool ReadSaveFileData(SaveFileHandle file, void *data, uint32_t size);
 	[[nodiscard]] bool WriteSaveFileData(SaveFileHandle file, const void *data, uint32_t size);
 	[[nodiscard]] bool CloseSaveFile(SaveFileHandle file);
+	static bool SaveFileExists(const char *fileName); // or may exist: only one that is surely not there does not
 	bool DeleteSaveFile(const char *fileName);
 	void WriteEmptyFile(SaveFileHandle file, uint32_t size);
 
@@ -59,7 +60,7 @@ public:
 	int32_t GetUnusedProfileSlotIndex() const; // 4 when all are in use
 	bool SetProfileInUse(int32_t slot, const char *name);
 	bool ClearProfile(const char *name);
-	bool HasStartedGameForProfile(const char *name);
+	bool HasStartedGameForProfile(const char *name); // also when nobody can read what there is
 
 	// The first start
 	bool InitProfileFiles(); // makes what is missing

@@ -43,6 +43,16 @@ void CheckBanner()
 	else if (banner)
 		gHalvecsApp->ReportDamagedSaveData();
 }
+
+// False when the file is damaged or cannot be read. That of an unused profile holds nothing but zeros.
+bool ReadDossier(int32_t slot, DossierSaveData &data)
+{
+	const std::string fileName = GetProfileFolder(slot), bytes = ReadProfileFile(slot, fileName).value_or("");
+	KRFile file;
+	file.Open(bytes.data(), static_cast<uint32_t>(bytes.size()), "rb", fileName.c_str());
+	Record record = Record::Loading(file);
+	return ListDossier(record, data);
+}
 } // namespace
 
 Dossier::Dossier() : m_pGameData(std::make_unique<GameData>())
@@ -161,13 +171,9 @@ bool Dossier::LoadDossierData(const char *name, DossierSaveData &data)
 	if (!DossierExists(name))
 		return false;
 	const int32_t slot = gSaveLoadSystem->IndexFromProfileName(name);
-	const std::string fileName = GetProfileFolder(slot), bytes = ReadProfileFile(slot, fileName);
-	KRFile file;
-	file.Open(bytes.data(), static_cast<uint32_t>(bytes.size()), "rb", fileName.c_str());
-	Record record = Record::Loading(file);
 	DossierSaveData read;
-	if (!ListDossier(record, read) || read.name != name)
-		return Complain(fileName, "the profile is damaged");
+	if (!ReadDossier(slot, read) || read.name != name)
+		return Complain(GetProfileFolder(slot), "the profile is damaged, or cannot be read");
 	data = read;
 	return true;
 }

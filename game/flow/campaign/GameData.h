@@ -177,8 +177,9 @@ public:
 	bool LoadGame(const char *profile, int32_t slot);
 	// False when no save is of this map. The campaign is then as it was before the map, which must be loaded anew.
 	[[nodiscard]] bool SnapRestart(RestartMode mode);
+	bool IsMapSaveUnreadable() const; // now. A restart would begin the map anew, and save over it
 	bool DeleteGame(const char *profile, int32_t slot);
-	static void DeleteSceneSnapshot();
+	void DeleteSceneSnapshot();
 	int32_t GetSaveSlot() const { return m_nSaveSlot; } // last saved or loaded; -1 for none
 	bool IsAfterActionSave() const { return m_bAfterActionSave; }
 	void ClearAfterActionSave() { m_bAfterActionSave = false; }
@@ -277,7 +278,8 @@ private:
 	bool m_bHardDead = false;
 
 	int32_t m_nSaveSlot = -1;
-	bool m_bMapSaved = false; // the profile's save is of this very map
+	bool m_bMapSaved = false;      // the profile's save is of this very map
+	bool m_bSceneSnapshot = false; // and so is the file with the snapshot of its start
 	bool m_bAfterActionSave = false;
 	bool m_bRestoring = false;
 	// When the two snapshots were taken, on the clock of this run

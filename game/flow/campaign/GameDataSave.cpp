@@ -3,7 +3,6 @@
 #include "engine/audio/KRAudioManager.h"
 #include "engine/audio/SoundSystem.h"
 #include "engine/files/KRFile.h"
-#include "engine/files/KRStdio.h"
 #include "engine/files/SnapshotStream.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/scene/cameras/CameraManager.h"
@@ -18,6 +17,7 @@
 #include "platform/wii/SaveLoadSystem.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -52,10 +52,11 @@ void RestoreObjects(const MapSnapshot &snapshot)
 				RestoreObject(object);
 }
 
-void KeepSceneSnapshot(const MapSnapshot &snapshot)
+bool KeepSceneSnapshot(const MapSnapshot &snapshot)
 {
 	KRFile file(SCENE_SNAPSHOT, "w");
 	file.Write(snapshot.bytes.data(), static_cast<uint32_t>(snapshot.bytes.size()), 1);
+	return file.Close();
 }
 } // namespace
 
@@ -88,10 +89,16 @@ bool GameData::SaveGame(const char *profile, int32_t slot)
 		for (int32_t player = 0; player < PLAYERS; ++player)
 			GatherRespawnData(player);
 		StoreLevelStats();
-		if (GetCheckpoint() <= FIRST_CHECKPOINT && !KRFileExists(SCENE_SNAPSHOT) && !WriteSceneDataToFile())
-			return false;
-		KRFile file(SCENE_SNAPSHOT, "r");
-		sceneSnapshot = ReadRestOfFile(file);
+		const bool atStart = GetCheckpoint() <= FIRST_CHECKPOINT;
+		if (atStart && !m_bSceneSnapshot)
+			m_bSceneSnapshot = WriteSceneDataToFile();
+		if (m_bSceneSnapshot)
+		{
+			KRFile file(SCENE_SNAPSHOT, "r");
+			sceneSnapshot = ReadRestOfFile(file);
+		}
+		if (atStart && sceneSnapshot.empty())
+			return false; // nobody could load it; later ones have a checkpoint to go back to
 	}
 
 	const KRAbsoluteTime now = gTimeManager->GetGameTime();
@@ -141,7 +148,7 @@ void GameData::WriteSnapshot(KRFile &file, bool ofMapStart)
 
 void GameData::DeleteSceneSnapshot()
 {
-	if (KRFileExists(SCENE_SNAPSHOT))
+	if (std::exchange(m_bSceneSnapshot, false))
 		gSaveLoadSystem->DeleteSaveFile(SCENE_SNAPSHOT);
 }
 
@@ -187,8 +194,7 @@ bool GameData::LoadGame(const char *profile, int32_t slot)
 	// The times in the file are of another run's clock. All that is there now is older than both snapshots.
 	m_tSceneSnapshot = m_tCheckpointSnapshot = gTimeManager->GetGameTime();
 	DeleteSceneSnapshot();
-	if (game->mapStart)
-		KeepSceneSnapshot(*game->mapStart);
+	m_bSceneSnapshot = game->mapStart && KeepSceneSnapshot(*game->mapStart);
 	m_MapStart = game->mapStart ? game->mapStart->campaign : game->header.campaign;
 	Restore(*game, !game->checkpoint);
 	return true;
@@ -210,6 +216,11 @@ bool GameData::SnapRestart(RestartMode mode)
 	}
 	Restore(*game, fromMapStart);
 	return true;
+}
+
+bool GameData::IsMapSaveUnreadable() const
+{
+	return m_bMapSaved && GetSaveStatus(gDossier->GetProfileName(), THE_SLOT) == SaveStatus::Unreadable;
 }
 
 void GameData::ReturnTo(const CampaignMoment &moment)
@@ -266,7 +277,7 @@ std::string GameData::GetDisplayName(const char *profile, int32_t slot) const
 	const std::unique_ptr<SavedGame> game = ReadGame(profile, slot);
 	if (game->status == SaveStatus::Empty)
 		return "";
-	if (game->status == SaveStatus::Damaged)
+	if (game->status == SaveStatus::Damaged || game->status == SaveStatus::Unreadable)
 		return gHalvecsApp->Translate("damaged_slot");
 	if (game->status == SaveStatus::HardDead)
 	{

@@ -14,17 +14,14 @@ bool InProfileFolder(int32_t profileSlot, bool write, const std::function<bool()
 	return done;
 }
 
-bool UseProfileFile(int32_t profileSlot, const std::string &name, bool write, const std::function<void(KRFile &)> &use)
+// Of the folder that is open
+bool UseFile(const std::string &name, const std::function<void(KRFile &)> &use)
 {
-	const auto openAndUse = [&]
-	{
-		SaveFileHandle file;
-		if (!gSaveLoadSystem->OpenSaveFile(name.c_str(), &file))
-			return false;
-		use(*file);
-		return gSaveLoadSystem->CloseSaveFile(file);
-	};
-	return InProfileFolder(profileSlot, write, openAndUse);
+	SaveFileHandle file;
+	if (!gSaveLoadSystem->OpenSaveFile(name.c_str(), &file))
+		return false;
+	use(*file);
+	return gSaveLoadSystem->CloseSaveFile(file);
 }
 } // namespace
 
@@ -40,16 +37,22 @@ std::string ReadRestOfFile(KRFile &file)
 	return bytes;
 }
 
-std::string ReadProfileFile(int32_t profileSlot, const std::string &name)
+std::optional<std::string> ReadProfileFile(int32_t profileSlot, const std::string &name)
 {
 	std::string bytes;
-	UseProfileFile(profileSlot, name, false, [&](KRFile &file) { bytes = ReadRestOfFile(file); });
+	const auto read = [&]
+	{
+		return !gSaveLoadSystem->SaveFileExists(name.c_str()) ||
+		       UseFile(name, [&](KRFile &file) { bytes = ReadRestOfFile(file); });
+	};
+	if (profileSlot >= 0 && !InProfileFolder(profileSlot, false, read))
+		return std::nullopt;
 	return bytes;
 }
 
 bool WriteProfileFile(int32_t profileSlot, const std::string &name, const std::function<void(KRFile &)> &write)
 {
-	return UseProfileFile(profileSlot, name, true, write);
+	return InProfileFolder(profileSlot, true, [&] { return UseFile(name, write); });
 }
 
 bool DeleteProfileFile(int32_t profileSlot, const std::string &name)

@@ -25,7 +25,8 @@ enum class SaveStatus
 	Empty,
 	Good,
 	HardDead, // a hardcore game whose player has died
-	Damaged
+	Damaged,
+	Unreadable // now: the disk fails, and may read it at another try
 };
 
 // The campaign at one moment
@@ -58,7 +59,7 @@ struct MapSnapshot
 struct SavedGame
 {
 	// Reads and checks the whole file, so that nothing of a damaged one reaches the game. The roster gives the names.
-	SavedGame(const std::string &fileName, const std::string &bytes, const PlatoonSaveData &roster);
+	SavedGame(const std::string &fileName, const std::optional<std::string> &bytes, const PlatoonSaveData &roster);
 
 	SaveStatus status = SaveStatus::Damaged; // the rest counts only for a good one
 	SaveHeader header;

@@ -42,7 +42,7 @@ void SPGameMenu::EnableButtons(bool enable)
 void SPGameMenu::Resume()
 {
 	gDossier->SetGameSlot(0);
-	GameData::DeleteSceneSnapshot();
+	gGameData->DeleteSceneSnapshot();
 	if (gHalvecsApp->CheckSavedGame(0) && gGameData->SetScenario(gDossier->GetProfileName(), 0))
 		gHalvecsApp->ResumeSavedGame();
 }

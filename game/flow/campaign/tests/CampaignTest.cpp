@@ -449,6 +449,33 @@ TEST_F(SavedGames, AFullDiskIsToldAndTheOldOneStays)
 	EXPECT_EQ(gGameData->GetPosition(), CampaignPosition(1, 0, 0));
 }
 
+// A folder in place of the file: it is there, and cannot be read.
+TEST_F(SavedGames, OneThatTheDiskCannotReadIsNotTakenForNone)
+{
+	Campaigner game;
+	game.Begin();
+	game.PassCheckpoint();
+	const std::string atCheckpoint = Campaigner::Describe();
+	Fight(game);
+	const std::filesystem::path aside = m_Save / "aside";
+	std::filesystem::rename(GetSavePath(), aside);
+	std::filesystem::create_directory(GetSavePath());
+
+	EXPECT_TRUE(gSaveLoadSystem->HasStartedGameForProfile(Campaigner::PROFILE)) << "or a new one would replace it";
+	EXPECT_EQ(gGameData->GetSaveStatus(Campaigner::PROFILE, 0), SaveStatus::Unreadable);
+	game.Run("app.pause()");
+	game.Wait(50);
+	game.Run("app.pauserestckpt()");
+	EXPECT_EQ(game.GetMessage(), game.app.Translate("err_read_game"));
+	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PAUSE_MENU);
+
+	std::filesystem::remove(GetSavePath());
+	std::filesystem::rename(aside, GetSavePath());
+	game.Run("app.pauserestckpt()");
+	game.Settle();
+	EXPECT_EQ(Campaigner::Describe(), atCheckpoint) << "the next try";
+}
+
 TEST_F(SavedGames, AHardcoreDeathIsForGood)
 {
 	Campaigner game;
