@@ -132,7 +132,20 @@ void HalvecsApp::CheckSaveData()
 			gSaveLoadSystem->CreateSaveDataBanner(); // the last one: it says that all the others are there
 		SetPopupMessage(nullptr);
 	}
-	if (gSaveLoadSystem->VerifySaveDataBanner())
+	else
+		CheckSaveDataBanner();
+	if (Dossier::RestoreProfiles())
+		ReportDamagedSaveData();
+}
+
+// Without it the next start would take the save folder for a new one.
+void HalvecsApp::CheckSaveDataBanner()
+{
+	const int32_t banner = gSaveLoadSystem->VerifySaveDataBanner();
+	if (banner == 0)
+		return;
+	gSaveLoadSystem->CreateSaveDataBanner();
+	if (banner != NAND_RESULT_NOEXISTS)
 		ReportDamagedSaveData();
 }
 

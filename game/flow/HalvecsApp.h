@@ -69,7 +69,7 @@ public:
 	void PostNotice(const char *key); // the same once a change of mode is over; it pauses play
 	void Ask(const char *key, const char *yesCommand, const char *yesLabel, const char *noLabel,
 	         const char *noCommand = "");
-	void ReportDamagedSaveData();
+	void CheckSaveDataBanner(); // makes a missing or damaged one, and tells of the latter
 	bool CheckSavedGame(int32_t slot); // of the profile; false, with a notice that says why, when it cannot be loaded
 	void FailMap(int32_t reason);      // stops the game under the dialog of a lost map
 	void DropMortars(Node *target);    // one shell from the sky (HalvecsAppMortar.cpp)
@@ -133,6 +133,7 @@ private:
 
 	// HalvecsApp.cpp
 	void CheckSaveData();
+	void ReportDamagedSaveData();
 	void DeleteGameManagers();
 	void SetTextureDetail(const std::string &category, uint32_t level);
 

@@ -229,6 +229,14 @@ bool SaveLoadSystem::ChangeProfile(int32_t slot, const Profile &profile)
 	return false;
 }
 
+void SaveLoadSystem::RestoreProfile(int32_t slot, const char *name)
+{
+	if (!IsSlot(slot))
+		return;
+	m_Profiles[slot] = {true, name};
+	(void)WriteProfiles(); // else the next start restores him again
+}
+
 bool SaveLoadSystem::ClearProfile(const char *name)
 {
 	const int32_t slot = IndexFromProfileName(name);
@@ -289,9 +297,9 @@ bool SaveLoadSystem::InitProfileFiles()
 
 bool SaveLoadSystem::CreateSaveDataBanner()
 {
-	const std::string path = NANDGetHomeDir() + "/" + BANNER_FILE;
-	if (SaveFileExists(path.c_str()))
+	if (VerifySaveDataBanner() == 0)
 		return true;
+	const std::string path = NANDGetHomeDir() + "/" + BANNER_FILE;
 	const SaveBanner banner;
 	SaveFileHandle file = KRfopen(path.c_str(), "w");
 	(void)WriteSaveFileData(file, &banner, sizeof(banner)); // a failure shows when the file is closed

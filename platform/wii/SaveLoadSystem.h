@@ -59,12 +59,13 @@ public:
 	int32_t GetNumberUnusedProfiles() const;   // as its callers count on: the number of profiles IN use
 	int32_t GetUnusedProfileSlotIndex() const; // 4 when all are in use
 	bool SetProfileInUse(int32_t slot, const char *name);
+	void RestoreProfile(int32_t slot, const char *name); // that its folder holds, whatever the list says
 	bool ClearProfile(const char *name);
 	bool HasStartedGameForProfile(const char *name); // also when nobody can read what there is
 
 	// The first start
-	bool InitProfileFiles(); // makes what is missing
-	bool CreateSaveDataBanner();
+	bool InitProfileFiles();        // makes what is missing
+	bool CreateSaveDataBanner();    // in place of a damaged one; a good one stays
 	int32_t VerifySaveDataBanner(); // 0 for a good one, -12 for none, other numbers for a damaged one
 
 private:

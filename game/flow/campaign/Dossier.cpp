@@ -6,7 +6,6 @@
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/flow/campaign/ProfileFiles.h"
-#include "platform/console/nand.h"
 #include "platform/wii/SaveLoadSystem.h"
 
 #include <algorithm>
@@ -32,16 +31,6 @@ bool ListDossier(Record &record, DossierSaveData &data)
 	record.BigEndian(StoredAs<uint32_t>(data.invertLook), data.hudItems);
 	return !record.HasFailed() && magic == MAGIC && data.face < Platoon::MOST_MEMBERS && data.gameSlot >= 0 &&
 	       data.unlockedLevel < MOST_LEVELS && data.unlockedMission < MOST_MISSIONS;
-}
-
-// Without it the next start would take the save folder for a new one.
-void CheckBanner()
-{
-	const int32_t banner = gSaveLoadSystem->VerifySaveDataBanner();
-	if (banner == NAND_RESULT_NOEXISTS)
-		gSaveLoadSystem->CreateSaveDataBanner();
-	else if (banner)
-		gHalvecsApp->ReportDamagedSaveData();
 }
 
 // False when the file is damaged or cannot be read. That of an unused profile holds nothing but zeros.
@@ -129,7 +118,7 @@ bool Dossier::WriteDossier()
 		return false;
 	if (listed < 0)
 	{
-		CheckBanner();
+		gHalvecsApp->CheckSaveDataBanner();
 		if (!gSaveLoadSystem->SetProfileInUse(slot, GetProfileName()))
 			return false;
 	}
@@ -182,6 +171,23 @@ int32_t Dossier::GetDossierFileFaceID(const char *name)
 {
 	DossierSaveData data;
 	return LoadDossierData(name, data) ? static_cast<int32_t>(data.face) : -1;
+}
+
+bool Dossier::RestoreProfiles()
+{
+	bool restored = false;
+	for (int32_t slot = 0; slot < SaveLoadSystem::PROFILES; ++slot)
+	{
+		DossierSaveData data;
+		const bool isProfile = ReadDossier(slot, data) && !data.name.empty() && data.name.size() <= LONGEST_NAME;
+		const bool isListed =
+		    gSaveLoadSystem->ProfileIsUsed(slot) && data.name == gSaveLoadSystem->ProfileNameFromIndex(slot);
+		if (!isProfile || isListed)
+			continue;
+		gSaveLoadSystem->RestoreProfile(slot, data.name.c_str());
+		restored = true;
+	}
+	return restored;
 }
 
 bool Dossier::DossierExists(const char *name)

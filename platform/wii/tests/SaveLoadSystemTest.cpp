@@ -111,6 +111,8 @@ TEST(SaveLoadSystem, TheFirstStartMakesAllFiles)
 	EXPECT_EQ(folders.ReadSaved("data/Halvec0/Game0.txt"), "a game");
 	std::filesystem::resize_file(folders.m_Root / "save/data/banner.bin", 100);
 	EXPECT_EQ(gSaveLoadSystem->VerifySaveDataBanner(), -4);
+	EXPECT_TRUE(gSaveLoadSystem->CreateSaveDataBanner());
+	EXPECT_EQ(gSaveLoadSystem->VerifySaveDataBanner(), 0);
 }
 
 TEST(SaveLoadSystem, ProfilesLastUntilTheyAreCleared)

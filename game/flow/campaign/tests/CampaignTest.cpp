@@ -12,9 +12,11 @@
 #include "game/screens/tests/Visitor.h"
 #include "platform/console/console.h"
 #include "platform/console/kpad.h"
+#include "platform/wii/ErrorScreens.h"
 #include "platform/wii/SaveLoadSystem.h"
 #include "tests/TestFolders.h"
 
+#include <fstream>
 #include <functional>
 
 namespace
@@ -536,11 +538,38 @@ TEST_F(Profiles, ADamagedBannerIsToldAtTheStartAndCostsNoProfile)
 		Campaigner first;
 	}
 	std::filesystem::resize_file(m_Save / "data/banner.bin", 100);
-	Game game;
-	EXPECT_NE(ReadScreen().find("The save data is damaged."), std::string::npos);
-	game.Press(KPADA);
-	EXPECT_FALSE(game.app.GetPopupMessage());
-	EXPECT_TRUE(Dossier::DossierExists(Campaigner::PROFILE));
+	for (const bool damaged : {true, false})
+	{
+		Game game;
+		EXPECT_EQ(ReadScreen().find("save data was damaged") != std::string::npos, damaged) << "once is enough";
+		game.Press(KPADA);
+		EXPECT_FALSE(game.app.GetPopupMessage());
+		EXPECT_TRUE(Dossier::DossierExists(Campaigner::PROFILE));
+	}
+}
+
+TEST_F(Profiles, AListThatHasLostThemIsWrittenAnew)
+{
+	{
+		Campaigner first;
+		first.Begin();
+	}
+	const std::string list = ReadWholeFile(m_Save / "data/Profiles.bin"), save = ReadSave();
+	for (const std::string &damaged : {list.substr(0, 100), std::string(), std::string(list.size(), 0)})
+	{
+		std::ofstream(m_Save / "data/Profiles.bin", std::ios::binary) << damaged;
+		EXPECT_EQ(WiiInit(), ""); // the next start
+		Game game;
+		EXPECT_NE(ReadScreen().find("save data was damaged"), std::string::npos);
+		EXPECT_STREQ(gDossier->GetProfileName(), Campaigner::PROFILE);
+		EXPECT_TRUE(ReadWholeFile(m_Save / "data/Profiles.bin") == list);
+		gDossier->InitDossier();
+		gDossier->SetProfileName("Baker");
+		EXPECT_TRUE(gDossier->SaveDossier());
+		EXPECT_TRUE(ReadSave() == save) << "he would have taken over Miller's folder";
+		EXPECT_TRUE(gDossier->DeleteDossier("Baker") && gDossier->LoadDossier(Campaigner::PROFILE) &&
+		            gDossier->SetCurrentDossier());
+	}
 }
 
 TEST_F(Profiles, ADamagedOneIsToldAndCannotBeLoaded)
