@@ -25,10 +25,9 @@ bool ScriptedPlayer::ClickOn(const char *name)
 bool ScriptedPlayer::Restart()
 {
 	LetGo();
+	Pause(1); // to read why
 	if (!ClickOn("failrestart"))
 		return false;
-	Tap(Control::StepUp); // "yes"
-	Tap(Control::Confirm);
 	const bool restarted = Until(IsPlaying, 2);
 	Pause(0.2f);
 	return restarted;

@@ -80,12 +80,12 @@ bool AreLightsOn()
 	return gEnvironment->GetLevel().GetScene("plain")->m_Look.bLightingOn;
 }
 
-void Confirm(Campaigner &game, const char *button)
+void RestartAfterLosing(Campaigner &game)
 {
-	game.Click(button);
-	ASSERT_NE(game.GetMessage(), "");
-	game.Press(KPADUp); // the pointer rests, and "yes" is selected
-	game.Press(KPADA);
+	game.Click("failrestart");
+	ASSERT_TRUE(FindHandler<Field>("faildialog")) << "he was still firing, and has read nothing yet";
+	game.Wait(1000);
+	game.Click("failrestart");
 	game.Settle();
 }
 } // namespace
@@ -199,7 +199,7 @@ TEST_F(Campaign, ALostMapIsRestartedFromItsCheckpointOrItsStart)
 	game.Wait(2100);
 	game.Run("app.pause()");
 	ASSERT_TRUE(game.app.IsPaused());
-	Confirm(game, "failrestart");
+	RestartAfterLosing(game);
 	EXPECT_FALSE(game.app.IsPaused() || game.app.GetPopupMessage() || FindHandler<Field>("faildialog"));
 	EXPECT_EQ(Campaigner::Describe(), atCheckpoint);
 	EXPECT_FALSE(AreLightsOn());
@@ -228,7 +228,7 @@ TEST_F(Campaign, ASceneOutsideItIsNeverSavedAndRestartsByLoading)
 	Fight(game);
 	game.PassCheckpoint();
 	game.Run("app.lightsoff(plain, 0, 0, 0); app.failmap(0)");
-	Confirm(game, "failrestart");
+	RestartAfterLosing(game);
 	game.Settle();
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PLAY);
 	EXPECT_EQ(Campaigner::Describe(), atStart);
@@ -485,7 +485,7 @@ TEST_F(SavedGames, AHardcoreDeathIsForGood)
 	gGameData->SetHardcore(true);
 	game.PassCheckpoint();
 	game.Run("app.failmap(3)");
-	Confirm(game, "failrestart");
+	RestartAfterLosing(game);
 	ASSERT_TRUE(gGameData->IsHardcore());
 
 	gGameData->SetHardDead(); // as the dying player does
@@ -495,7 +495,12 @@ TEST_F(SavedGames, AHardcoreDeathIsForGood)
 	EXPECT_EQ(FindHandler<Field>("failrestart"), nullptr);
 	game.Run("app.failrestckpt(); app.restart()");
 	EXPECT_TRUE(game.app.IsPaused());
-	Confirm(game, "failquit");
+	game.Wait(1000);
+	game.Click("failquit");
+	ASSERT_NE(game.GetMessage(), "");
+	game.Press(KPADUp); // the pointer rests, and "yes" is selected
+	game.Press(KPADA);
+	game.Settle();
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_MAIN_MENU);
 
 	EXPECT_TRUE(gGameData->GameIsHardDead(Campaigner::PROFILE, 0));
