@@ -166,7 +166,9 @@ private:
 	}
 
 	// HalvecsAppPlay.cpp
+	void GiveUpMap();
 	void LoadScene(const std::string &name);
+	void LoadMission(uint32_t mission, uint32_t level);
 	std::string GetTutorialMovie();
 	void EnterLoading();
 	void LeaveLoading(HALVECS_APP_MODE next);

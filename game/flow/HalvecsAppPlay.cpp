@@ -31,16 +31,30 @@
 
 // ---- Loading
 
+// For another that is asked for at any moment
+void HalvecsApp::GiveUpMap()
+{
+	m_bSideEntry = m_bContinuing = false;
+	if (m_nMode == eHALVECS_PAUSE_MENU)
+		m_nReturnMode = eHALVECS_PAUSE_MENU; // not back into it
+	CloseFailDialog();
+	SetPauseFlag(false);
+}
+
 void HalvecsApp::LoadScene(const std::string &name)
 {
 	InitGameManagers();
 	gGameData->InitNewGame(CAMPAIGN_NAME);
 	gGameData->SetSingleSceneMission(UpperCase(name).c_str());
-	m_bSideEntry = m_bContinuing = false;
-	if (m_nMode == eHALVECS_PAUSE_MENU)
-		m_nReturnMode = eHALVECS_PAUSE_MENU; // not back into the map that is given up
-	CloseFailDialog();
-	SetPauseFlag(false);
+	GiveUpMap();
+}
+
+void HalvecsApp::LoadMission(uint32_t mission, uint32_t level)
+{
+	gGameData->InitNewGame(CAMPAIGN_NAME);
+	gGameData->LoadMission(mission, level);
+	m_nPendingMode = eHALVECS_LOADING;
+	GiveUpMap();
 }
 
 std::string HalvecsApp::GetTutorialMovie()

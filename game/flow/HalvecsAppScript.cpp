@@ -62,13 +62,6 @@ void LoadAfterActionGame(HalvecsApp &app, Arguments)
 	app.RequestMode(eHALVECS_AFTER_ACTION);
 }
 
-void LoadMission(HalvecsApp &app, Arguments in)
-{
-	gGameData->InitNewGame(CAMPAIGN_NAME);
-	gGameData->LoadMission(in.Unsigned(0), in.Unsigned(1));
-	app.RequestMode(eHALVECS_LOADING);
-}
-
 void ReachGoal(HalvecsApp &, Arguments)
 {
 	static constexpr uint32_t FANFARE_MILLISECONDS = 3000;
@@ -242,7 +235,8 @@ std::optional<int32_t> HalvecsApp::RunCampaignWord(const char *word, Arguments g
 	    {Whole("gamenewprf"), ANY, GO_TO<eHALVECS_SP_GAME_STARTUP>},
 	    {"game", ANY, NO_EFFECT},
 	    {Whole("newgame"), ANY, [](auto &, Arguments) { gGameData->InitNewGame(CAMPAIGN_NAME); }},
-	    {Whole("loadmission"), AtLeast(2), CALL<LoadMission>},
+	    {Whole("loadmission"), AtLeast(2),
+	     [](auto &app, Arguments in) { app.LoadMission(in.Unsigned(0), in.Unsigned(1)); }},
 	    {Whole("loadgame"), ANY, LOAD_GAME},
 	    {Whole("loadaargame"), ANY, CALL<LoadAfterActionGame>},
 	    {"continue", ANY, CONTINUE},

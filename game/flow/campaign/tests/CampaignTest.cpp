@@ -244,6 +244,18 @@ TEST_F(Campaign, ASceneOutsideItIsNeverSavedAndRestartsByLoading)
 	EXPECT_EQ(game.GetMessage(), game.app.Translate("err_load_map"));
 }
 
+TEST_F(Campaign, ALevelThatIsAskedForOverAPausedMapIsPlayedInItsOwnPlace)
+{
+	Campaigner game;
+	game.Begin();
+	game.Run("app.pause()");
+	game.Wait(50);
+	game.Begin(1, 0);
+	EXPECT_EQ(game.app.GetSceneName(), "delta");
+	EXPECT_EQ(gGameData->GetPosition(), CampaignPosition(1, 0, 0));
+	EXPECT_FALSE(game.app.IsPaused());
+}
+
 TEST_F(Campaign, AFilmWaitsForAKeyAndAdvancesOnce)
 {
 	Campaigner game;
