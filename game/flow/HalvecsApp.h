@@ -69,7 +69,8 @@ public:
 	void PostNotice(const char *key); // the same once a change of mode is over; it pauses play
 	void Ask(const char *key, const char *yesCommand, const char *yesLabel, const char *noLabel,
 	         const char *noCommand = "");
-	void CheckSaveDataBanner(); // makes a missing or damaged one, and tells of the latter
+	void AskForNewGame(const char *line = "app.gamenew()"); // that begins it; no question while there is no saved game
+	void CheckSaveDataBanner();                             // makes a missing or damaged one, and tells of the latter
 	bool CheckSavedGame(int32_t slot); // of the profile; false, with a notice that says why, when it cannot be loaded
 	void FailMap(int32_t reason);      // stops the game under the dialog of a lost map
 	void DropMortars(Node *target);    // one shell from the sky (HalvecsAppMortar.cpp)
@@ -197,7 +198,6 @@ private:
 	bool CheckGameAfterFailure();
 	void LoadAfterFailure();
 	void Block(Arguments in, bool pulsing);
-	void AskForNewGame();
 	void OpenOrCloseHomeMenu();
 	void ControllerChanged(bool isRemote, bool connected);
 

@@ -73,12 +73,12 @@ bool HalvecsApp::CheckSavedGame(int32_t slot)
 	return status == SaveStatus::Good;
 }
 
-void HalvecsApp::AskForNewGame()
+void HalvecsApp::AskForNewGame(const char *line)
 {
 	if (gSaveLoadSystem->HasStartedGameForProfile(m_pDossier->GetProfileName()))
-		Ask("game_new_ask", "app.gamenew()", "msg_a_yes_wii", "msg_b_no_wii");
+		Ask("game_new_ask", line, "msg_a_yes_wii", "msg_b_no_wii");
 	else
-		gCommander->AddEvent("app.gamenew()");
+		gCommander->AddEvent(line);
 	gGameData->DeleteSceneSnapshot();
 }
 

@@ -4,6 +4,8 @@
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
+#include "engine/ui/CycleField.h"
+#include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/Widgets.h"
@@ -18,10 +20,8 @@ struct Area
 	const char *preview;
 
 	// One that the campaign does not have would start its first map.
-	bool IsLocked() const
-	{
-		return gDossier->IsLevelLocked(mission, level) || !gGameData->GetTable().HasMap({mission, level});
-	}
+	bool Exists() const { return gGameData->GetTable().HasMap({mission, level}); }
+	bool IsLocked() const { return !Exists() || gDossier->IsLevelLocked(mission, level); }
 };
 
 constexpr Area AREAS[] = {{0, 0, "PreviewEKA"}, {0, 1, "PreviewEKB"}, {0, 2, "PreviewEKC"}, {1, 0, "PreviewLSA"},
@@ -68,6 +68,17 @@ void SPLoadMissionMenu::ShowArea(uint32_t number)
 		title->SetText(StrFormat("%s %d", mission.c_str(), area.level + 1), false);
 	}
 	EnableWidgets(*this, {"spmissionload"}, !area.IsLocked());
+	ShowAdvice();
+}
+
+void SPLoadMissionMenu::ShowAdvice() const
+{
+	const Area area = GetArea(m_nArea);
+	const std::string key = !area.Exists()    ? "mm_level_none"
+	                        : area.IsLocked() ? "mm_level_locked"
+	                                          : StrFormat("difficulty_%d_d", GetDifficulty());
+	if (auto *advice = FindWidget<TextField>(*this, "missionadvice"))
+		advice->SetText(key.c_str(), true);
 }
 
 void SPLoadMissionMenu::Step(int32_t step)
@@ -81,10 +92,24 @@ void SPLoadMissionMenu::Step(int32_t step)
 	m_tNextStep = now + (m_tNextStep + PAUSE < now ? AFTER_PAUSE : IN_A_ROW);
 }
 
-void SPLoadMissionMenu::LoadArea() const
+int32_t SPLoadMissionMenu::GetDifficulty() const
+{
+	const auto *choice = FindWidget<CycleField>(*this, "difficulty");
+	return choice ? choice->GetSelected() : DIFFICULTY_HALVEC;
+}
+
+void SPLoadMissionMenu::AskToBegin() const
+{
+	if (!GetArea(m_nArea).IsLocked())
+		gHalvecsApp->AskForNewGame("spmissionloadmenu.begin()");
+}
+
+// The briefing leads on to the map.
+void SPLoadMissionMenu::Begin() const
 {
 	if (const Area area = GetArea(m_nArea); !area.IsLocked())
-		Queue(StrFormat("app.loadmission(%d,%d)", area.mission, area.level));
+		Queue(StrFormat("app.loadmission(%d,%d); game.setvar(0,%d); app.setmode(eHALVECS_LEVEL_BRIEFING)", area.mission,
+		                area.level, GetDifficulty()));
 }
 
 int32_t SPLoadMissionMenu::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
@@ -93,12 +118,20 @@ int32_t SPLoadMissionMenu::HandleCommand(const char *word, Variable **arguments,
 	    {"next", ANY, [](auto &menu, Arguments) { menu.HandleNext(); }},
 	    {"previous", ANY, [](auto &menu, Arguments) { menu.HandlePrevious(); }},
 	    {Whole("selectmission"), Exactly(1, REFUSE), [](auto &menu, Arguments in) { menu.ShowArea(in.Unsigned(0)); }},
-	    {Whole("loadmission"), ANY, [](auto &menu, Arguments) { menu.LoadArea(); }},
+	    {Whole("setdifficulty"), Exactly(1, REFUSE),
+	     [](auto &menu, Arguments in)
+	     {
+		     if (auto *choice = FindWidget<CycleField>(menu, "difficulty"))
+			     choice->Select(in.Integer(0), false);
+	     }},
+	    {"advise", ANY, [](auto &menu, Arguments) { menu.ShowAdvice(); }},
+	    {Whole("loadmission"), ANY, [](auto &menu, Arguments) { menu.AskToBegin(); }},
+	    {"begin", ANY, [](auto &menu, Arguments) { menu.Begin(); }},
 	};
 	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(NOT_HANDLED);
 }
 
 int32_t SPLoadMissionMenu::GetConsoleVariable(const char *name, Variable *variable)
 {
-	return AnswerNumbers(name, *variable, {{"mission", m_nArea}});
+	return AnswerNumbers(name, *variable, {{"mission", m_nArea}, {"difficulty", GetDifficulty()}});
 }

@@ -241,9 +241,34 @@ TEST_F(CampaignTest, OnlyALevelThatWasReachedAndExistsCanBeChosen)
 	}
 	game.Click("next");
 	game.Click("next"); // too soon
+	game.Click("difficulty", 0.9f);
 	game.Click("spmissionload");
+	EXPECT_EQ(game.GetPage(), "levelbriefing");
+	game.Press(KPADA);
 	game.Settle();
 	EXPECT_EQ(gGameData->GetPosition(), (CampaignPosition{0, 1}));
+	EXPECT_EQ(gGameData->GetDifficulty(), DIFFICULTY_GUNNY);
+}
+
+TEST_F(CampaignTest, ALevelThatIsChosenReplacesTheSavedGameOnlyAfterAQuestion)
+{
+	Campaigner game;
+	game.Begin();
+	game.PassCheckpoint();
+	const std::string save = ReadSave();
+	RunAll(game, {"app.mainmenu()", "app.single()", "spgamemenu.loadmission()"});
+	for (const uint32_t answer : {KPADB, KPADA})
+	{
+		game.Click("spmissionload");
+		EXPECT_EQ(game.GetMessage(), game.app.Translate("game_new_ask"));
+		EXPECT_TRUE(ReadSave() == save);
+		game.Press(answer);
+	}
+	ASSERT_EQ(game.GetPage(), "levelbriefing");
+	EXPECT_TRUE(ReadSave() == save) << "he can still turn back";
+	game.Press(KPADA);
+	game.Settle();
+	EXPECT_FALSE(ReadSave() == save);
 }
 
 TEST_F(CampaignTest, TheTimeLineScrollsUpToAnEventBeforeItSelectsIt)
