@@ -225,7 +225,7 @@ std::optional<int32_t> HalvecsApp::RunCampaignWord(const char *word, Arguments g
 	};
 	static constexpr auto RELOAD = [](HalvecsApp &app, Arguments)
 	{
-		if (!gGameData->IsSingleScene())
+		if (!gGameData->IsSingleScene() && !gGameData->IsVisit())
 			gDossier->LoadGame();
 		app.RequestMode(eHALVECS_LOADING);
 	};

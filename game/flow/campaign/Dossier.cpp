@@ -216,10 +216,10 @@ void Dossier::SaveGame()
 {
 	if (!m_bLoaded || !m_pGameData->CanBeSaved())
 		return;
-	if (m_pGameData->SaveGame(GetProfileName(), m_Data.gameSlot))
-		SetCampaignCompleted(false); // a finished game has made room for one that can be resumed
-	else
+	if (!m_pGameData->SaveGame(GetProfileName(), m_Data.gameSlot))
 		gHalvecsApp->PostNotice("err_save_failed");
+	else if (!m_pGameData->IsVisit())
+		SetCampaignCompleted(false); // a finished game has made room for one that can be resumed
 }
 
 bool Dossier::LoadGame()

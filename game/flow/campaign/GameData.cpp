@@ -3,7 +3,9 @@
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Random.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/flow/campaign/Dossier.h"
 #include "platform/console/os.h"
+#include "platform/wii/SaveLoadSystem.h"
 
 #include <algorithm>
 
@@ -31,7 +33,7 @@ void GameData::InitNewGame(const char *missionFile)
 	KRSeedRand(static_cast<uint32_t>(OSGetTime()));
 	m_State = {};
 	LoadGameDataMissionFile(missionFile);
-	m_bHardDead = false;
+	m_bHardDead = m_bVisit = false;
 	m_nSaveSlot = -1;
 	StartGameAt({});
 	gHalvecsApp->RequestMode(gHalvecsApp->IsQuoteFirst() ? eHALVECS_LEVEL_QUOTE : eHALVECS_TUTORIAL_INTRO);
@@ -40,6 +42,7 @@ void GameData::InitNewGame(const char *missionFile)
 void GameData::SetSingleSceneMission(const char *scene)
 {
 	m_bSingleScene = !FindSceneInGameData(scene);
+	m_bVisit = gSaveLoadSystem->HasStartedGameForProfile(gDossier->GetProfileName());
 	if (m_bSingleScene)
 	{
 		const CampaignLevel level = {scene, {{scene, 1}}};

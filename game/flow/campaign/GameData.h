@@ -56,6 +56,7 @@ public:
 	void LoadGameDataMissionFile(const char *name);
 	void InitNewGame(const char *missionFile);
 	// The scene at its place in the campaign; one that has none becomes a campaign of its own, which is never saved.
+	// A game that the profile has saved is kept: this one is saved beside it, for its restarts only.
 	void SetSingleSceneMission(const char *scene);
 	bool FindSceneInGameData(const char *upperCaseScene); // and goes there
 	void LoadMission(uint32_t mission, uint32_t level);   // nothing for a level that does not exist
@@ -74,6 +75,8 @@ public:
 	bool IsEndOfGame() const;    // in its last mission
 	bool IsGameCompleted() const { return m_bGameCompleted; }
 	bool IsSingleScene() const { return m_bSingleScene; }
+	bool IsVisit() const { return m_bVisit; } // the profile's own game is another, and waits to be resumed
+	void EndVisit() { m_bVisit = false; }     // it may be replaced
 	void ClearSquadChange() { m_State.progress.squadChanged = false; }
 
 	// How it is played
@@ -257,6 +260,7 @@ private:
 	void Promote(int32_t player);
 
 	// GameDataSave.cpp
+	int32_t GetFileSlot() const; // of the running game
 	void Snapshot(KRFile &file, const std::string &sceneSnapshot);
 	[[nodiscard]] bool WriteSceneDataToFile();
 	void WriteSnapshot(KRFile &file, bool ofMapStart);
@@ -274,6 +278,7 @@ private:
 	bool m_bSniperAvailable = false;
 	bool m_bMapFailed = false;
 	bool m_bSingleScene = false;
+	bool m_bVisit = false;
 	bool m_bGameCompleted = false;
 	bool m_bHardDead = false;
 

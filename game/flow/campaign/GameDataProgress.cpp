@@ -262,7 +262,7 @@ void GameData::EndGame()
 {
 	PostTimeTagEvent(EVENT_GAME_COMPLETED, "", NO_PLAYER, 0);
 	m_bGameCompleted = true;
-	if (!m_bSingleScene) // which was never saved: the profile's game is another, and still to be finished
+	if (!m_bSingleScene && !m_bVisit) // the profile's game is another then, and still to be finished
 		gDossier->SetCampaignCompleted(true);
 	gHalvecsApp->RequestMode(eHALVECS_GAME_COMPLETED);
 }

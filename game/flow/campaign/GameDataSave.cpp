@@ -24,6 +24,7 @@ namespace
 // The snapshot of the map's start waits here, to be copied into each save of that map.
 constexpr const char *SCENE_SNAPSHOT = "/tmp/snap_scene";
 constexpr int32_t THE_SLOT = 0;                 // a profile has one saved game
+constexpr int32_t VISIT_SLOT = 1;               // beside it, and only for this run
 constexpr uint32_t SETTLING_MILLISECONDS = 500; // after a restart, for the spawners to bring everybody back
 
 std::string GetGameFile(int32_t slot)
@@ -70,6 +71,11 @@ bool GameData::CanBeSaved() const
 	return !m_bSingleScene && GetTable().HasMap(position) && (!m_bHardDead || m_nSaveSlot >= 0);
 }
 
+int32_t GameData::GetFileSlot() const
+{
+	return m_bVisit ? VISIT_SLOT : THE_SLOT;
+}
+
 void GameData::PerformAARSnapshot()
 {
 	m_bAfterActionSave = true;
@@ -102,7 +108,7 @@ bool GameData::SaveGame(const char *profile, int32_t slot)
 	}
 
 	const KRAbsoluteTime now = gTimeManager->GetGameTime();
-	if (!WriteProfileFile(gSaveLoadSystem->IndexFromProfileName(profile), GetGameFile(THE_SLOT),
+	if (!WriteProfileFile(gSaveLoadSystem->IndexFromProfileName(profile), GetGameFile(GetFileSlot()),
 	                      [&](KRFile &file) { Snapshot(file, sceneSnapshot); }))
 		return false;
 	m_tCheckpointSnapshot = now;
@@ -188,7 +194,7 @@ bool GameData::LoadGame(const char *profile, int32_t slot)
 	const std::unique_ptr<SavedGame> game = ReadGame(profile, slot);
 	if (game->status != SaveStatus::Good)
 		return false;
-	m_bSingleScene = m_bGameCompleted = m_bHardDead = false;
+	m_bSingleScene = m_bVisit = m_bGameCompleted = m_bHardDead = false;
 	m_nSaveSlot = slot;
 	m_bMapSaved = !game->header.afterAction;
 	// The times in the file are of another run's clock. All that is there now is older than both snapshots.
@@ -207,7 +213,7 @@ bool GameData::SnapRestart(RestartMode mode)
 	if (m_bHardDead)
 		return false;
 
-	const std::unique_ptr<SavedGame> game = ReadGame(gDossier->GetProfileName(), THE_SLOT);
+	const std::unique_ptr<SavedGame> game = ReadGame(gDossier->GetProfileName(), GetFileSlot());
 	const bool fromMapStart = mode == RESTART_MAP || !game->checkpoint;
 	if (!m_bMapSaved || game->status != SaveStatus::Good || (fromMapStart && !game->mapStart))
 	{
@@ -220,7 +226,7 @@ bool GameData::SnapRestart(RestartMode mode)
 
 bool GameData::IsMapSaveUnreadable() const
 {
-	return m_bMapSaved && GetSaveStatus(gDossier->GetProfileName(), THE_SLOT) == SaveStatus::Unreadable;
+	return m_bMapSaved && GetSaveStatus(gDossier->GetProfileName(), GetFileSlot()) == SaveStatus::Unreadable;
 }
 
 void GameData::ReturnTo(const CampaignMoment &moment)

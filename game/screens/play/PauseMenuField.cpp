@@ -127,6 +127,7 @@ void PauseMenuField::Save()
 	if (!GetList())
 		return;
 	gDossier->SetGameSlot(GetList()->GetChoice());
+	gGameData->EndVisit(); // he has been asked
 	if (m_bAfterAction)
 		gGameData->PerformAARSnapshot();
 	else

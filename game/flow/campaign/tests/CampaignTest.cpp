@@ -244,6 +244,28 @@ TEST_F(Campaign, ASceneOutsideItIsNeverSavedAndRestartsByLoading)
 	EXPECT_EQ(game.GetMessage(), game.app.Translate("err_load_map"));
 }
 
+TEST_F(Campaign, AMapOfItThatIsOnlyVisitedLeavesTheSavedGameAlone)
+{
+	Campaigner game;
+	game.Begin();
+	game.PassCheckpoint();
+	const std::string save = ReadSave();
+	game.Run("app.loadscene(delta)");
+	game.Settle();
+	game.PassCheckpoint();
+	const std::string atCheckpoint = Campaigner::Describe();
+	Fight(game);
+	game.Run("app.failmap(3)");
+	RestartAfterLosing(game);
+	EXPECT_EQ(Campaigner::Describe(), atCheckpoint);
+	PlayOn(game, [] {});
+	EXPECT_TRUE(ReadSave() == save);
+	EXPECT_FALSE(gDossier->IsCampaignCompleted());
+	game.Resume();
+	EXPECT_EQ(game.app.GetSceneName(), "alpha");
+	EXPECT_EQ(gGameData->GetCheckpoint(), 2u);
+}
+
 TEST_F(Campaign, ALevelThatIsAskedForOverAPausedMapIsPlayedInItsOwnPlace)
 {
 	Campaigner game;
