@@ -1,56 +1,36 @@
 #include "engine/effects/EffectScript.h"
 
 #include "engine/effects/EmitterNode.h"
-#include "engine/files/TextReader.h"
+#include "engine/files/FileKeys.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/script/TimeManager.h"
-
-#include <span>
 
 namespace
 {
 constexpr float ALWAYS = 100; // the chance of a sound group that names none
 
-// A key, and what reads its values. The first that the line begins with counts, so a key stands before its beginnings.
-template <class Record>
-struct Key
+// What stands further in is no key.
+bool IsIndented(const TextReader &text)
 {
-	std::string_view name;
-	void (*read)(Record &record, TextReader &text);
-};
-
-bool TakeKey(TextReader &text, std::string_view key)
-{
-	return text.GetLine().starts_with(key) && text.Take(key);
+	return text.GetLine().starts_with(' ') || text.GetLine().starts_with('\t');
 }
 
 template <class Record>
-Record ReadSection(TextReader &text, std::span<const Key<Record>> keys, Record record = {}, std::string_view ends = "[")
+Record ReadRecord(TextReader &text, std::span<const FileKey<Record>> keys, Record record = {},
+                  std::string_view ends = "[")
 {
 	while (text.NextInSection(ends))
-		for (const Key<Record> &key : keys)
-			if (TakeKey(text, key.name))
-			{
-				key.read(record, text);
-				break;
-			}
+		if (IsIndented(text))
+			text.Complain("a key begins in the first column");
+		else
+			ReadKey(keys, record, text);
 	return record;
-}
-
-KRVECTOR3 FindVector(TextReader &text)
-{
-	return {text.FindNumber(), text.FindNumber(), text.FindNumber()};
 }
 
 int32_t FindInteger(TextReader &text)
 {
 	return ToSInt32(text.FindNumber());
-}
-
-uint32_t FindCount(TextReader &text)
-{
-	return ToUInt32(std::abs(text.FindNumber()));
 }
 
 // ---- [emitter]
@@ -101,7 +81,7 @@ void ReadCollisionEffect(EmitterSection &section, TextReader &text)
 }
 
 using Emission = EmitterNode::Emission;
-constexpr Key<EmitterSection> EMITTER_KEYS[] = {
+constexpr FileKey<EmitterSection> EMITTER_KEYS[] = {
     {"emitquantity", [](auto &section, auto &text) { section.quantity = FindInteger(text); }},
     {"numparticles", [](auto &section, auto &text) { section.node.m_Emission.nMaximum = ToUInt32(text.FindNumber()); }},
     {"rate", [](auto &section, auto &text) { section.node.m_Emission.fRate = text.FindNumber(); }},
@@ -145,37 +125,37 @@ void ReadLightColor(LightInfo &light, TextReader &text)
 template <auto... FIELDS>
 constexpr auto READ_NUMBERS = [](auto &record, TextReader &text) { ((record.*FIELDS = text.FindNumber()), ...); };
 
-constexpr Key<LightInfo> LIGHT_KEYS[] = {
+constexpr FileKey<LightInfo> LIGHT_KEYS[] = {
     {"setcolor", ReadLightColor},
     {"setrange", ReadOfLightKey<&LightIntervalInfo::fRange>},
     {"settime", ReadOfLightKey<&LightIntervalInfo::fTime>},
     {"start", [](auto &light, auto &text) { light.nLoopCount = FindInteger(text); }},
 };
 
-constexpr Key<SFXSoundInfo> SOUND_KEYS[] = {
+constexpr FileKey<SFXSoundInfo> SOUND_KEYS[] = {
     {"load", [](auto &sound, auto &text) { sound.sName = text.FindName(); }},
     {"range", READ_NUMBERS<&SFXSoundInfo::fRangeMin, &SFXSoundInfo::fRangeMax>},
     {"looping", [](auto &sound, auto &) { sound.bLooping = true; }},
     {"volume", READ_NUMBERS<&SFXSoundInfo::fVolume>},
 };
 
-constexpr Key<float> SOUND_GROUP_KEYS[] = {
+constexpr FileKey<float> SOUND_GROUP_KEYS[] = {
     {"probability", [](auto &chance, auto &text) { chance = text.FindNumber(); }}};
 
-constexpr Key<VibrationInfo> VIBRATION_KEYS[] = {
+constexpr FileKey<VibrationInfo> VIBRATION_KEYS[] = {
     {"range", READ_NUMBERS<&VibrationInfo::fMinRange, &VibrationInfo::fMaxRange>},
     {"motor", [](auto &vibration, auto &text) { vibration.nMotor = FindCount(text); }},
     {"envelope", READ_NUMBERS<&VibrationInfo::fAttackTime, &VibrationInfo::fIntensity, &VibrationInfo::fDecayTime>},
 };
 
-constexpr Key<DecalInfo> DECAL_KEYS[] = {
+constexpr FileKey<DecalInfo> DECAL_KEYS[] = {
     {"material", [](auto &decal, auto &text) { decal.material = MaterialRef(text.FindName().c_str()); }},
     {"mesh", [](auto &decal, auto &text) { decal.pMesh = MeshRef(text.FindName().c_str()); }},
     {"mode", [](auto &decal, auto &text) { decal.nMode = FindCount(text); }},
     {"list", [](auto &decal, auto &text) { decal.nList = FindCount(text); }},
 };
 
-constexpr Key<ShockWaveInfo> SHOCK_WAVE_KEYS[] = {
+constexpr FileKey<ShockWaveInfo> SHOCK_WAVE_KEYS[] = {
     {"force", READ_NUMBERS<&ShockWaveInfo::fForce>},
     {"range", READ_NUMBERS<&ShockWaveInfo::fRange>},
     {"panic", READ_NUMBERS<&ShockWaveInfo::fPanic>},
@@ -185,22 +165,26 @@ constexpr Key<ShockWaveInfo> SHOCK_WAVE_KEYS[] = {
 void EffectScript::ParseScript(TextReader &text)
 {
 	while (text.NextLine())
-		if (TakeKey(text, "[emitter]"))
+		if (IsIndented(text))
+			text.Complain("a section begins in the first column");
+		else if (text.Take("[emitter]"))
 			emitters.emplace_back(text);
-		else if (TakeKey(text, "[light]"))
-			lights.push_back(ReadSection<LightInfo>(text, LIGHT_KEYS));
-		else if (TakeKey(text, "[sound]"))
-			sounds.push_back(ReadSection<SFXSoundInfo>(text, SOUND_KEYS));
-		else if (TakeKey(text, "[sndrndgroup]"))
-			soundGroupChance = ReadSection<float>(text, SOUND_GROUP_KEYS, ALWAYS);
-		else if (TakeKey(text, "[vibration]"))
-			vibrations.push_back(ReadSection<VibrationInfo>(text, VIBRATION_KEYS));
-		else if (TakeKey(text, "[decal]"))
-			decal = ReadSection<DecalInfo>(text, DECAL_KEYS);
-		else if (TakeKey(text, "[shockwave]"))
-			shockWave = ReadSection<ShockWaveInfo>(text, SHOCK_WAVE_KEYS);
-		else if (TakeKey(text, "sethighpriority"))
+		else if (text.Take("[light]"))
+			lights.push_back(ReadRecord<LightInfo>(text, LIGHT_KEYS));
+		else if (text.Take("[sound]"))
+			sounds.push_back(ReadRecord<SFXSoundInfo>(text, SOUND_KEYS));
+		else if (text.Take("[sndrndgroup]"))
+			soundGroupChance = ReadRecord<float>(text, SOUND_GROUP_KEYS, ALWAYS);
+		else if (text.Take("[vibration]"))
+			vibrations.push_back(ReadRecord<VibrationInfo>(text, VIBRATION_KEYS));
+		else if (text.Take("[decal]"))
+			decal = ReadRecord<DecalInfo>(text, DECAL_KEYS);
+		else if (text.Take("[shockwave]"))
+			shockWave = ReadRecord<ShockWaveInfo>(text, SHOCK_WAVE_KEYS);
+		else if (text.Take("sethighpriority"))
 			bHighPriority |= FindInteger(text) != 0;
+		else
+			text.Reject(text.PeekWord());
 }
 
 // It falls with the square of the distance.
@@ -221,7 +205,7 @@ EmitterInfo::EmitterInfo() : m_pEmitter(std::make_unique<EmitterNode>())
 
 EmitterInfo::EmitterInfo(TextReader &text) : EmitterInfo()
 {
-	m_nQuantity = ReadSection<EmitterSection>(text, EMITTER_KEYS, {*m_pEmitter}, "[{").quantity;
+	m_nQuantity = ReadRecord<EmitterSection>(text, EMITTER_KEYS, {*m_pEmitter}, "[{").quantity;
 }
 
 EmitterInfo::EmitterInfo(const EmitterInfo &other) : EmitterInfo()

@@ -5,6 +5,7 @@
 #include "engine/foundation/KRScan.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <cmath>
 
@@ -32,9 +33,26 @@ std::string_view WithoutComma(std::string_view word)
 	return word.substr(0, word.size() - word.ends_with(','));
 }
 
+std::string Quoted(std::string_view word)
+{
+	return '"' + std::string(word) + '"';
+}
+
 std::string NoNumber(std::string_view word, const char *wanted)
 {
-	return word.empty() ? std::string(wanted) + " is missing" : "\"" + std::string(word) + "\" is not " + wanted;
+	return word.empty() ? std::string(wanted) + " is missing" : Quoted(word) + " is not " + wanted;
+}
+
+bool IsDigit(char character)
+{
+	return character >= '0' && character <= '9';
+}
+
+// As the scanners take them: "-2.5", but neither ".5" nor "1e3".
+bool IsPlainNumber(std::string_view word)
+{
+	word.remove_prefix(word.starts_with('-'));
+	return !word.empty() && IsDigit(word[0]) && word.find_first_not_of("0123456789.") == word.npos;
 }
 } // namespace
 
@@ -166,7 +184,12 @@ bool TextReader::IsNumberNext() const
 
 float TextReader::FindNumber(float otherwise)
 {
-	if (m_Rest.find_first_of("0123456789") == m_Rest.npos)
+	constexpr const char *SEPARATORS = " \t,=:";
+	m_Rest.remove_prefix(std::min(m_Rest.find_first_not_of(SEPARATORS), m_Rest.size()));
+	const std::string_view word = AtEnd() ? std::string_view() : m_Rest.substr(0, m_Rest.find_first_of(SEPARATORS));
+	if (!IsPlainNumber(word))
+		Complain(NoNumber(word, "a number"));
+	if (word.empty() || std::ranges::none_of(m_Rest, IsDigit))
 		return otherwise;
 	const std::string rest(m_Rest);
 	float number = otherwise;
@@ -176,15 +199,39 @@ float TextReader::FindNumber(float otherwise)
 
 std::string TextReader::FindName()
 {
+	return Find([](const char *text, std::string &name) { return ScanName(text, name); });
+}
+
+std::string TextReader::FindValue()
+{
+	return Find(ScanValue);
+}
+
+std::string TextReader::Find(const char *(*scan)(const char *text, std::string &word))
+{
 	const std::string rest(m_Rest);
-	std::string name;
-	const char *behind = ScanName(rest.c_str(), name);
-	m_Rest.remove_prefix(behind ? static_cast<size_t>(behind - rest.c_str()) : rest.size());
-	return name;
+	std::string word;
+	m_Rest.remove_prefix(static_cast<size_t>(scan(rest.c_str(), word) - rest.c_str()));
+	return word;
+}
+
+bool TextReader::TakeKey(std::string_view key)
+{
+	const std::string_view word = PeekWord();
+	if (!Take(key))
+		return false;
+	if (!m_Rest.empty() && (std::isalnum(static_cast<unsigned char>(m_Rest[0])) || m_Rest[0] == '_'))
+		Complain(Quoted(word) + " is read as " + Quoted(key));
+	return true;
 }
 
 bool TextReader::Complain(std::string_view reason)
 {
 	m_bComplained = true;
 	return ::Complain(m_sFileName, "line " + std::to_string(m_nLine) + ": " + std::string(reason));
+}
+
+bool TextReader::Reject(std::string_view word)
+{
+	return Complain(Quoted(word) + " is not known here");
 }

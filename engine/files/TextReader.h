@@ -48,14 +48,19 @@ public:
 	KRVECTOR3 Vector() { return {Number(), Number(), Number()}; }
 	bool IsNumberNext() const;
 
-	// For the lenient formats: the next of its kind in this line, whatever stands before it. No complaint.
-	float FindNumber(float otherwise = 0);
-	std::string FindName(); // letters, digits and "_"
+	// For the lenient formats: the next of its kind in this line, whatever stands before it.
+	float FindNumber(float otherwise = 0); // what it finds on the way to it costs a complaint, and so does its lack
+	std::string FindName();                // letters, digits and "_"
+	std::string FindValue();               // and also "." and "-"
+	bool TakeKey(std::string_view key);    // as Take; a word that only begins like the key costs a complaint
 
 	bool Complain(std::string_view reason); // with file and line; false, to hand on
+	bool Reject(std::string_view word);     // complains that nobody knows it
 	bool HasComplained() const { return m_bComplained; }
 
 private:
+	std::string Find(const char *(*scan)(const char *text, std::string &word));
+
 	std::string m_sFileName;
 	std::string m_sText;
 	size_t m_nNext = 0; // where the next line begins

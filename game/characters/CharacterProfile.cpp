@@ -1,8 +1,8 @@
 #include "game/characters/CharacterProfile.h"
 
 #include "engine/files/TextReader.h"
-#include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
+#include "engine/foundation/Numbers.h"
 #include "engine/script/CommandHandler.h"
 
 #include <algorithm>
@@ -17,21 +17,13 @@ constexpr const char *WEAPON_KEYS[ShootingAccuracy::MODIFIERS] = {"m16", "m203",
 constexpr size_t MOUNTED_GUN = 8;
 constexpr float MOUNTED_GUN_ACCURACY = 0.6f; // anybody may come to man one
 
-// The number that follows the name is written where there is one.
-std::string ReadName(TextReader &line, float *number = nullptr)
-{
-	const std::string rest(line.Rest());
-	std::string name;
-	const char *behind = ScanValue(rest.c_str(), name);
-	if (behind && number)
-		ScanFloat(behind, number);
-	return name;
-}
-
-CharacterType FindType(const std::string &name)
+CharacterType FindType(const std::string &name, TextReader &text)
 {
 	const auto found = std::ranges::find(TYPE_NAMES, LowerCase(name));
-	return found == std::end(TYPE_NAMES) ? CHARACTER_TYPE_HALVEC : CharacterType(found - TYPE_NAMES);
+	if (found != std::end(TYPE_NAMES))
+		return CharacterType(found - TYPE_NAMES);
+	text.Reject(name);
+	return CHARACTER_TYPE_HALVEC;
 }
 } // namespace
 
@@ -46,6 +38,8 @@ void ProfileData::Read(TextReader &text, float enemyAccuracy)
 			ReadPsychStats(text, setsBegun);
 		else if (text.Take("[accmods]"))
 			ReadAccuracy(text, enemy ? enemyAccuracy : 0);
+		else
+			text.Reject(text.PeekWord());
 }
 
 void ProfileData::ReadBodyParts(TextReader &text)
@@ -59,33 +53,37 @@ const char *ProfileData::GetNodeScript() const
 	return TYPE_NAMES[m_nCharacterType == CHARACTER_TYPE_PLAYER ? CHARACTER_TYPE_HALVEC : m_nCharacterType];
 }
 
-void ProfileData::ReadBodyPart(TextReader &line)
+bool ProfileData::ReadBodyPart(TextReader &line)
 {
-	if (line.Take("legs"))
-		m_sLegs = ReadName(line);
-	else if (line.Take("head"))
-		m_sHead = ReadName(line);
-	else if (line.Take("torso"))
-		m_sTorso = ReadName(line);
+	std::string *part = line.TakeKey("legs")    ? &m_sLegs
+	                    : line.TakeKey("head")  ? &m_sHead
+	                    : line.TakeKey("torso") ? &m_sTorso
+	                                            : nullptr;
+	if (part)
+		*part = line.FindValue();
+	return part;
 }
 
 void ProfileData::ReadCharInfo(TextReader &text, bool &enemy)
 {
 	while (text.NextInSection())
-		if (text.Take("chartype"))
+		if (text.TakeKey("chartype"))
 		{
-			const std::string type = ReadName(text);
-			m_nCharacterType = FindType(type);
+			const std::string type = text.FindValue();
+			m_nCharacterType = FindType(type, text);
 			enemy |= type.starts_with(TYPE_NAMES[CHARACTER_TYPE_OPFOR]);
 		}
-		else if (text.Take("voice"))
-			m_sVoice = ReadName(text, &m_fVoicePitch);
-		else if (text.Take("points"))
+		else if (text.TakeKey("voice"))
+		{
+			m_sVoice = text.FindValue();
+			m_fVoicePitch = text.AtEnd() ? m_fVoicePitch : text.FindNumber();
+		}
+		else if (text.TakeKey("points"))
 			m_nPoints = ToSInt32(text.FindNumber());
-		else if (text.Take("hvt"))
+		else if (text.TakeKey("hvt"))
 			m_nHvt = ToSInt32(text.FindNumber(-1));
-		else
-			ReadBodyPart(text);
+		else if (!ReadBodyPart(text))
+			text.Reject(text.PeekWord());
 }
 
 // A header begins the next set, and so does a "max". The last set takes whatever comes after it.
@@ -95,17 +93,19 @@ void ProfileData::ReadPsychStats(TextReader &text, size_t &setsBegun)
 	for (beginSet(); text.NextInSection();)
 	{
 		PsychStats &set = m_aPsychStats[setsBegun - 1];
-		if (text.Take("base"))
+		if (text.TakeKey("base"))
 			set.base = text.FindNumber();
-		else if (text.Take("strength"))
+		else if (text.TakeKey("strength"))
 			set.strength = text.FindNumber();
-		else if (text.Take("min"))
+		else if (text.TakeKey("min"))
 			set.min = text.FindNumber();
-		else if (text.Take("max"))
+		else if (text.TakeKey("max"))
 		{
 			set.max = text.FindNumber();
 			beginSet();
 		}
+		else
+			text.Reject(text.PeekWord());
 	}
 }
 
@@ -117,9 +117,13 @@ void ProfileData::ReadAccuracy(TextReader &text, float adjustment)
 		m_anWeaponCode[weapon] = FourCC(WEAPON_KEYS[weapon]);
 	};
 	while (text.NextInSection())
-		for (size_t weapon = 0; weapon < std::size(WEAPON_KEYS); ++weapon)
-			if (text.Take(WEAPON_KEYS[weapon]))
-				set(weapon, text.FindNumber());
+	{
+		const auto named = std::ranges::find_if(WEAPON_KEYS, [&](const char *key) { return text.TakeKey(key); });
+		if (named != std::end(WEAPON_KEYS))
+			set(named - WEAPON_KEYS, text.FindNumber());
+		else
+			text.Reject(text.PeekWord());
+	}
 
 	if (m_afAccuracyMod[MOUNTED_GUN] == 0)
 		set(MOUNTED_GUN, MOUNTED_GUN_ACCURACY);

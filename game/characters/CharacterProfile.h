@@ -39,7 +39,7 @@ struct ProfileData
 	std::array<PsychStats, 2> m_aPsychStats;
 
 private:
-	void ReadBodyPart(TextReader &line);
+	bool ReadBodyPart(TextReader &line); // false when it names none
 	void ReadCharInfo(TextReader &text, bool &enemy);
 	void ReadPsychStats(TextReader &text, size_t &setsBegun);
 	void ReadAccuracy(TextReader &text, float adjustment);

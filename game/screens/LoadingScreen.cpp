@@ -4,7 +4,6 @@
 #include "engine/files/Asset.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/TextReader.h"
-#include "engine/foundation/KRScan.h"
 #include "engine/foundation/Random.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/RenderUtility.h"
@@ -33,10 +32,14 @@ std::vector<Hint> ReadHints(const std::string &name)
 	std::vector<Hint> hints;
 	for (TextReader text(Asset("hnt", name)); text.NextLine();)
 	{
-		if (!text.Take("hint"))
+		if (!text.TakeKey("hint"))
+		{
+			text.Reject(text.PeekWord());
 			continue;
-		Hint &hint = hints.emplace_back();
-		ScanValue(ScanValue(std::string(text.Rest()).c_str(), hint.key), hint.picture);
+		}
+		hints.push_back({text.FindValue(), text.FindValue()});
+		if (hints.back().picture.empty())
+			text.Complain("a hint is the key of a text and a picture");
 	}
 	return hints;
 }

@@ -5,6 +5,7 @@
 #include "engine/effects/EmitterNode.h"
 #include "engine/effects/KRSFX.h"
 #include "engine/files/Asset.h"
+#include "engine/files/FileKeys.h"
 #include "engine/foundation/KRMath.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/squads/Spawner.h"
@@ -13,7 +14,6 @@
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/flow/campaign/Shot.h"
-#include "game/weapons/FileKeys.h"
 #include "game/weapons/WeaponNode.h"
 #include "game/weapons/projectiles/AmmunitionNode.h"
 

@@ -1,7 +1,7 @@
 #include "game/vehicles/VehicleFile.h"
 
 #include "engine/audio/KRAudioManager.h"
-#include "game/weapons/FileKeys.h"
+#include "engine/files/FileKeys.h"
 
 namespace
 {
@@ -10,8 +10,12 @@ constexpr float MILE_AN_HOUR = 17.886f; // units a second
 template <class Number, size_t COUNT>
 Number FindAmong(const std::string_view (&names)[COUNT], TextReader &text, Number none)
 {
-	const auto found = std::ranges::find(names, text.FindName());
-	return found == std::end(names) ? none : Number(found - names);
+	const std::string name = text.FindName();
+	const auto found = std::ranges::find(names, name);
+	if (found != std::end(names))
+		return Number(found - names);
+	text.Reject(name);
+	return none;
 }
 
 WheelType FindWheel(TextReader &text)
@@ -24,18 +28,12 @@ WheelType FindWheel(TextReader &text)
 // A line that has lost its number leaves the default.
 void ReadNumber(float &value, TextReader &text)
 {
-	const float number = text.FindNumber(NAN);
-	if (std::isfinite(number))
-		value = number;
-	else
-		text.Complain("a number is missing");
+	value = text.FindNumber(value);
 }
 
 void ReadNumber(int32_t &value, TextReader &text)
 {
-	auto number = static_cast<float>(value);
-	ReadNumber(number, text);
-	value = ToSInt32(number);
+	value = ToSInt32(text.FindNumber(static_cast<float>(value)));
 }
 
 template <auto FIELD>
@@ -56,9 +54,7 @@ constexpr auto OF_WHEEL = [](VehicleFile &file, TextReader &text)
 	const WheelType wheel = FindWheel(text);
 	if (wheel == WHEEL_NONE)
 		return;
-	float value = NAN;
-	ReadNumber(value, text);
-	if (!std::isnan(value))
+	if (const float value = text.FindNumber(NAN); !std::isnan(value))
 		(file.dynamics.*SETTER)(wheel, value);
 };
 
@@ -88,6 +84,7 @@ constexpr FileKey<VehicleFile> SPECS[] = {
 	     const int32_t slot = FindCount(text);
 	     file.deadMesh.LoadMaterial(slot, text.FindName().c_str());
      }},
+    {"deadprop", UNUSED_KEY},
     {"shadowmesh",
      [](VehicleFile &file, TextReader &text)
      {
@@ -214,11 +211,11 @@ void VehicleFile::Read(TextReader &text)
 {
 	while (text.NextLine())
 		if (text.Take("[specs]"))
-			while (text.NextInSection())
-				ReadKey(SPECS, *this, text);
+			ReadSection(SPECS, *this, text);
 		else if (text.Take("[mount]"))
 			ReadMount(*this, text);
 		else if (text.Take("[sound]"))
-			while (text.NextInSection())
-				ReadKey(SOUNDS, sounds, text);
+			ReadSection(SOUNDS, sounds, text);
+		else
+			text.Reject(text.PeekWord());
 }

@@ -1,8 +1,8 @@
 #include "game/weapons/AmmoManager.h"
 
 #include "engine/files/Asset.h"
+#include "engine/files/FileKeys.h"
 #include "engine/foundation/Complaint.h"
-#include "game/weapons/FileKeys.h"
 #include "game/weapons/Prototype.h"
 #include "game/weapons/projectiles/AmmunitionNode.h"
 
@@ -65,6 +65,8 @@ constexpr FileKey<AmmoTypeData> KEYS[] = {
     {"initclips", [](auto &type, auto &text) { type.nInitialClips = FindCount(text); }},
     {"damage", ReadDamage},
     {"fpdamage", [](auto &type, auto &text) { type.fPlayerDamage = text.FindNumber(); }},
+    {"mpdamage", UNUSED_KEY},
+    {"focus", UNUSED_KEY},
     {"keeponimpact", [](auto &type, auto &) { type.bRemoveOnImpact = false; }},
     {"visible", [](auto &type, auto &) { type.bVisible = true; }},
     {"flightsound", [](auto &type, auto &text) { type.sFlightSound = text.FindName(); }},

@@ -2,8 +2,8 @@
 
 #include "engine/audio/KRAudioManager.h"
 #include "engine/effects/EffectScript.h"
+#include "engine/files/FileKeys.h"
 #include "game/weapons/AmmoManager.h"
-#include "game/weapons/FileKeys.h"
 #include "game/weapons/ZoomManager.h"
 
 namespace
@@ -116,9 +116,10 @@ void ReadZoomLevels(ModeSection &section, TextReader &text)
 
 constexpr FileKey<ModeSection> MODE_KEYS[] = {
     {"ammotype", ReadAmmoType},
+    {"ammotimer", UNUSED_KEY},
     {"bulletspershot", ReadBulletsPerShot},
     {"launchpoint", ReadVector<&FireModeData::vLaunchPoint>},
-    {"velocityvectorvariance", [](auto &, auto &) {}}, // or it would pass for the next
+    {"velocityvectorvariance", UNUSED_KEY}, // or it would pass for the next
     {"velocityvector", ReadVector<&FireModeData::vVelocity>},
     {"shotspread", [](auto &section, auto &text) { section.mode.nShotSpread = FindCount(text); }},
     {"tracer", ReadTracer},
@@ -127,6 +128,7 @@ constexpr FileKey<ModeSection> MODE_KEYS[] = {
     {"rofnosingle", [](auto &section, auto &) { section.mode.dwAllowedRates &= ~ROF_SINGLE; }},
     {"rofburst", ReadBurst},
     {"rofauto", [](auto &section, auto &) { section.mode.dwAllowedRates |= ROF_AUTOMATIC; }},
+    {"fixed", UNUSED_KEY},
     {"needready", [](auto &section, auto &) { section.weapon.bNeedsReadying = true; }},
 
     {"playermaxaccuracy", ReadNumbers<&FireModeData::fPlayerMaxAccuracy>},
@@ -162,8 +164,7 @@ void ReadMode(WeaponFile &weapon, TextReader &text)
 	}
 	FireModeData &mode = weapon.aModes[weapon.nModes++];
 	ModeSection section{weapon, mode};
-	while (text.NextInSection())
-		ReadKey(MODE_KEYS, section, text);
+	ReadSection(MODE_KEYS, section, text);
 
 	if (!section.zoomName.empty())
 		mode.nZoomType = gZoomManager->RegisterZoomType(section.zoomName.c_str(), section.zoomLevels);
@@ -199,9 +200,10 @@ void WeaponFile::Read(TextReader &text)
 	while (text.NextLine())
 		if (text.Take("[mode]"))
 			ReadMode(*this, text);
-		else if (text.Take("[damagerate]") && text.NextInSection())
-			fDamageRate = text.FindNumber(fDamageRate);
+		else if (text.Take("[damagerate]"))
+			fDamageRate = text.NextInSection() ? text.FindNumber(fDamageRate) : fDamageRate;
 		else if (text.Take("[sightinfo]"))
-			while (text.NextInSection())
-				ReadKey(SIGHT_KEYS, sights, text);
+			ReadSection(SIGHT_KEYS, sights, text);
+		else
+			text.Reject(text.PeekWord());
 }

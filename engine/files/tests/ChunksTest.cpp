@@ -1,6 +1,7 @@
 #include "engine/files/Chunks.h"
 
 #include "engine/files/TextReader.h"
+#include "engine/foundation/Complaint.h"
 #include "tests/Damage.h"
 #include "tests/TestFolders.h"
 
@@ -103,11 +104,14 @@ TEST(TextReader, KnowsWordsSectionsAndItsLine)
 	EXPECT_TRUE(text.AtEnd());
 	ASSERT_TRUE(text.NextInSection());
 	EXPECT_EQ(text.FindName(), "rate");
+	testing::internal::CaptureStderr();
 	EXPECT_EQ(text.FindNumber(), -2.5f);
 	EXPECT_EQ(text.FindNumber(9), 9);
+	EXPECT_EQ(testing::internal::GetCapturedStderr(), "rifle.wpn: line 5: \"x-2.5\" is not a number\n");
 	EXPECT_FALSE(text.NextInSection());
 	ASSERT_TRUE(text.NextLine() && text.TakeWord("[sight]") && text.NextLine() && text.TakeWord("zoom"));
 
+	ForgetComplaints();
 	testing::internal::CaptureStderr();
 	EXPECT_EQ(text.Number(4), 4);
 	EXPECT_EQ(text.Number(5), 5);

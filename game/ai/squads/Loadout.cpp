@@ -1,9 +1,9 @@
 #include "game/ai/squads/Loadout.h"
 
 #include "engine/files/Asset.h"
+#include "engine/files/FileKeys.h"
 #include "engine/foundation/Complaint.h"
 #include "game/characters/SkinnedCharacterState.h"
-#include "game/weapons/FileKeys.h"
 #include "game/weapons/WeaponManager.h"
 
 static_assert(Loadout::NO_WEAPON == WeaponManager::NUM_TYPES);
@@ -16,7 +16,7 @@ constexpr uint32_t KEVLAR = 34;
 template <uint32_t Loadout::*WEAPON>
 void ReadWeapon(Loadout &loadout, TextReader &text)
 {
-	const std::string name = text.FindName();
+	const std::string name = text.FindValue();
 	loadout.*WEAPON = WeaponManager::WeaponTypeIDFromTypeString(name.c_str());
 	if (loadout.*WEAPON == Loadout::NO_WEAPON)
 		text.Complain("there is no weapon \"" + name + '"');
@@ -59,11 +59,14 @@ Loadout Loadout::Read(const std::string &name)
 	for (TextReader text(file); text.NextLine();)
 	{
 		if (text.Take("[weap"))
-			while (text.NextInSection())
-				ReadKey(WEAPON_KEYS, loadout, text);
+			ReadSection(WEAPON_KEYS, loadout, text);
 		else if (text.Take("[misc]"))
+			ReadSection(MISC_KEYS, loadout, text);
+		else if (!text.Take("[accessories]")) // of which he has none
+			text.Reject(text.PeekWord());
+		else
 			while (text.NextInSection())
-				ReadKey(MISC_KEYS, loadout, text);
+				continue;
 	}
 	return loadout;
 }

@@ -2,7 +2,6 @@
 
 #include "engine/files/Asset.h"
 #include "engine/files/TextReader.h"
-#include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Random.h"
 #include "game/flow/campaign/GameData.h"
@@ -21,8 +20,10 @@ Platoon::Platoon(const char *rosterName)
 	for (TextReader text(Asset("prf", rosterName)); GetCount() < MOST_MEMBERS && text.NextLine();)
 	{
 		PlatoonMember member;
-		const std::string line(text.GetLine());
-		ScanValue(ScanValue(line.c_str(), member.name), member.displayName);
+		member.name = text.FindValue();
+		member.displayName = text.FindValue();
+		if (member.displayName.empty())
+			text.Complain("a member is a profile's name and the one that is shown");
 		member.rosterIndex = static_cast<int32_t>(GetCount());
 		m_Roster.members.push_back(member);
 	}

@@ -50,8 +50,8 @@ void AirstrikeInfo::LoadScript(const char *name)
 			ReadVoice(text, m_Voices.nObserver);
 		else if (text.Take("newvpilot"))
 			ReadVoice(text, m_Voices.nStriker);
-		else
-			ReadLine(text);
+		else if (!ReadLine(text) && !text.Take("voicefac") && !text.Take("voicepilot")) // both were numbers once
+			text.Reject(text.PeekWord());
 }
 
 void AirstrikeInfo::ReadAsset(TextReader &text)

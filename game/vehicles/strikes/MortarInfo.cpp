@@ -2,6 +2,7 @@
 
 #include "engine/effects/KRSFX.h"
 #include "engine/files/Asset.h"
+#include "engine/files/FileKeys.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/Random.h"
@@ -9,7 +10,6 @@
 #include "engine/script/TimeManager.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
-#include "game/weapons/FileKeys.h"
 #include "game/weapons/projectiles/RocketNode.h"
 
 namespace
@@ -48,6 +48,9 @@ void MortarInfo::LoadScript(const char *name)
 	    {"rounddelay", [](auto &strike, auto &text) { strike.m_fRoundDelay = text.FindNumber(); }},
 	    {"startdist", [](auto &strike, auto &text) { strike.m_fStartDistance = text.FindNumber(); }},
 	    {"newvfo", [](auto &strike, auto &text) { ReadVoice(text, strike.m_Voices.nObserver); }},
+	    {"voicefo", UNUSED_KEY},
+	    {"voicecrew", UNUSED_KEY},
+	    {"sndflyby", UNUSED_KEY},
 	};
 	if (!ScriptExists(name))
 		return;

@@ -1,7 +1,7 @@
 #include "game/vehicles/strikes/StrikeAsset.h"
 
+#include "engine/files/FileKeys.h"
 #include "engine/files/KRAssetManager.h"
-#include "game/weapons/FileKeys.h"
 
 namespace
 {
@@ -25,6 +25,9 @@ constexpr std::pair<std::string_view, StageInstruction::Type> INSTRUCTIONS[] = {
     {"leveloff", StageInstruction::LEVEL_OFF},
 };
 
+constexpr StageInstruction::Type WITHOUT_VALUE[] = {StageInstruction::FIRE, StageInstruction::WAIT_ORIENTATION,
+                                                    StageInstruction::WAIT_SPEED, StageInstruction::LEVEL_OFF};
+
 // A line that is no instruction leaves the slot as it was.
 void ReadInstruction(TextReader &text, CHARACTER_VOICE_ID voice, StageInstruction &slot)
 {
@@ -38,7 +41,7 @@ void ReadInstruction(TextReader &text, CHARACTER_VOICE_ID voice, StageInstructio
 		slot.vAngles = FindVector(text);
 	else if (slot.nType == StageInstruction::SOUND_EXIT)
 		slot.nLine = gAudioManager->GetVoiceID(text.FindName().c_str(), voice);
-	else
+	else if (!std::ranges::count(WITHOUT_VALUE, slot.nType))
 		slot.fValue = text.FindNumber();
 
 	if (slot.nType == StageInstruction::WAIT_DISTANCE)
@@ -133,6 +136,7 @@ constexpr FileKey<StrikeAsset> ASSET_KEYS[] = {
     {"startrot", [](auto &asset, auto &text) { asset.fStartRotation = text.FindNumber(); }},
     {"altitude", [](auto &asset, auto &text) { asset.fAltitude = text.FindNumber(); }},
     {"sndflyby", ReadFlybySound},
+    {"[patrol]", UNUSED_KEY},
 };
 } // namespace
 

@@ -8,7 +8,7 @@
 #include <span>
 #include <type_traits>
 
-// A key in the file of a weapon, an ammunition, a vehicle or a strike, and what reads its values.
+// A key in a text file, and what reads its values.
 template <class Target>
 struct FileKey
 {
@@ -16,14 +16,26 @@ struct FileKey
 	void (*read)(Target &target, TextReader &text);
 };
 
+// Of keys that files may hold, and nothing in the game asks for
+constexpr auto UNUSED_KEY = [](auto &, TextReader &) {};
+
 // The first key that the line begins with counts, whatever follows, so a key stands before its own beginnings. A line
-// without any is passed over.
+// without any costs a complaint.
 template <class Target>
 void ReadKey(std::span<const FileKey<std::type_identity_t<Target>>> keys, Target &target, TextReader &text)
 {
 	for (const FileKey<Target> &key : keys)
-		if (text.Take(key.name))
+		if (text.TakeKey(key.name))
 			return key.read(target, text);
+	text.Reject(text.PeekWord());
+}
+
+// All lines up to the next section.
+template <class Target>
+void ReadSection(std::span<const FileKey<std::type_identity_t<Target>>> keys, Target &target, TextReader &text)
+{
+	while (text.NextInSection())
+		ReadKey(keys, target, text);
 }
 
 // The next letters and digits: some names end at an "_".
