@@ -1,14 +1,22 @@
 #include "engine/render/materials/BaseMaterial.h"
 
+#include "engine/files/FileKeys.h"
 #include "engine/files/Record.h"
-#include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
-#include "engine/foundation/Numbers.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/MaterialManager.h"
 #include "engine/render/textures/TextureManager.h"
 
 #include <algorithm>
+
+namespace
+{
+// Null while its keys have no meaning
+FrameTextureMapAnimator *GetFlipBook(const TextureMap &map)
+{
+	return map.GetTexture() >= 0 ? map.m_pAnimator.get() : nullptr;
+}
+} // namespace
 
 void KRMaterialShine::ListFields(Record &record)
 {
@@ -19,147 +27,136 @@ BaseMaterial::BaseMaterial(uint32_t type, const char *name) : m_dwType(type), m_
 
 // ---- Text files
 
-void BaseMaterial::ParseFile(const char *begin, const char *end)
+void BaseMaterial::ParseFile(TextReader &text)
 {
-	std::string key;
-	for (const char *position = begin; position && position < end;)
-	{
-		position = ScanString(position, end, key);
-		if (!position)
-			break;
-		position = ParseChunk(LowerCase(key), position, end);
-	}
+	while (!text.AtEnd() || text.NextLine())
+		if (const std::string key(text.Word()); !ParseChunk(LowerCase(key), text))
+			text.Reject(key);
 	m_pCurrentMap = nullptr;
 }
 
-const char *BaseMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
+bool BaseMaterial::ParseChunk(const std::string &key, TextReader &text)
 {
 	constexpr struct
 	{
-		const char *key;
+		std::string_view key;
 		uint32_t flag;
 	} switches[] = {{"nolightmap", KRMATERIAL_NOLIGHTMAP},
 	                {"notfoggy", KRMATERIAL_NOTFOGGY},
 	                {"alphakey", KRMATERIAL_ALPHAKEY},
 	                {"alphablend", KRMATERIAL_ALPHABLEND},
 	                {"twosided", KRMATERIAL_TWOSIDED}};
-	for (const auto &entry : switches)
-		if (key == entry.key)
-			return ParseSwitch(value, end, entry.flag);
-
-	uint32_t number;
-	if (key == "selfillum")
+	const auto known = std::ranges::find_if(switches, [&](const auto &entry) { return key == entry.key; });
+	if (known != std::end(switches))
+		ParseSwitch(text, known->flag);
+	else if (key == "selfillum")
 	{
 		SetFlag(KRMATERIAL_SELFILLUM, true);
-		return ScanUInt32(value, &number, end);
+		ReadNumber(text);
 	}
-	if (key == "collisiontype")
-	{
-		const char *next = ScanUInt32(value, &number, end);
-		m_dwCollisionType = number - 1;
-		return next;
-	}
-	if (key == "nonshadowcasting")
+	else if (key == "collisiontype")
+		m_dwCollisionType = ToUInt32(ReadNumber(text)) - 1;
+	else if (key == "nonshadowcasting")
 		SetFlag(KRMATERIAL_SHADOWCASTING, false);
 	else if (key == "nonattenuable")
 		SetFlag(KRMATERIAL_ATTENUABLE, false);
 	else if (key == "fire")
 		SetFlag(KRMATERIAL_FIRE | KRMATERIAL_NOTFOGGY, true);
-	else if (m_pCurrentMap)
-		return ParseMapAttribute(key, value, end);
-	return value;
+	else
+		return ParseMapAttribute(key, text);
+	return true;
 }
 
-const char *BaseMaterial::ParseMapAttribute(const std::string &key, const char *value, const char *end)
+// Without a map of ours before them they speak of one that is left out, and change nothing.
+bool BaseMaterial::ParseMapAttribute(const std::string &key, TextReader &text)
 {
-	TextureMap &map = *m_pCurrentMap;
-	FrameTextureMapAnimator *animator = map.GetTexture() >= 0 ? map.m_pAnimator.get() : nullptr;
-	uint32_t number;
-	float amount;
-
-	if (key == "textransform")
-	{
-		const char *next = value;
-		for (int i = 0; i < 16 && next; ++i)
-			next = ScanFloat(next, &map.m_Transform.m[i / 4][i % 4], end);
-		// Files count the picture's rows from the bottom.
-		for (int i = 0; i < 3; ++i)
-			map.m_Transform.m[1][i] = -map.m_Transform.m[1][i];
-		map.m_Transform.m[3][1] = 1 - map.m_Transform.m[3][1];
-		return next;
-	}
-	if (key == "mipbias")
-		return ScanFloat(value, &map.m_fMipBias, end);
-	if (key == "fuspeed")
-		return ScanFloat(value, &map.m_vScroll.x, end);
-	if (key == "fvspeed")
-		return ScanFloat(value, &map.m_vScroll.y, end);
-	if (key == "fwspeed")
-		return ScanFloat(value, &map.m_vScroll.z, end);
-	if (key == "buvanimated")
-	{
-		const char *next = ScanUInt32(value, &number, end);
-		map.m_bUVAnimated = number == 1;
-		return next;
-	}
-	if (key == "banimated")
-	{
-		const char *next = ScanUInt32(value, &number, end);
-		if (number == 1 && !map.m_pAnimator)
-			map.m_pAnimator = std::make_unique<FrameTextureMapAnimator>();
-		return next;
-	}
-	if (key == "frate" && animator)
-	{
-		const char *next = ScanFloat(value, &amount, end);
-		animator->SetFrameTime(amount);
-		return next;
-	}
-	if (key == "dwnumframes" && animator)
-	{
-		const char *next = ScanUInt32(value, &number, end);
-		animator->LoadTextures(number, gTextureManager->GetTextureName(map.GetTexture()));
-		return next;
-	}
-	if (key == "dwfinishmode" && animator)
-	{
-		const char *next = ScanUInt32(value, &number, end);
-		animator->SetFinishMode(int32_t(number));
-		return next;
-	}
-	return value;
+	static constexpr FileKey<TextureMap> KEYS[] = {
+	    {"textransform", ReadTransform},
+	    {"mipbias", [](auto &map, auto &values) { map.m_fMipBias = ReadNumber(values); }},
+	    {"fuspeed", [](auto &map, auto &values) { map.m_vScroll.x = ReadNumber(values); }},
+	    {"fvspeed", [](auto &map, auto &values) { map.m_vScroll.y = ReadNumber(values); }},
+	    {"fwspeed", [](auto &map, auto &values) { map.m_vScroll.z = ReadNumber(values); }},
+	    {"buvanimated", [](auto &map, auto &values) { map.m_bUVAnimated = ReadNumber(values) == 1; }},
+	    {"banimated",
+	     [](auto &map, auto &values)
+	     {
+		     if (ReadNumber(values) == 1 && !map.m_pAnimator)
+			     map.m_pAnimator = std::make_unique<FrameTextureMapAnimator>();
+	     }},
+	    {"frate",
+	     [](auto &map, auto &values)
+	     {
+		     const float seconds = ReadNumber(values);
+		     if (FrameTextureMapAnimator *book = GetFlipBook(map))
+			     book->SetFrameTime(seconds);
+	     }},
+	    {"dwnumframes",
+	     [](auto &map, auto &values)
+	     {
+		     const uint32_t count = ToUInt32(ReadNumber(values));
+		     if (FrameTextureMapAnimator *book = GetFlipBook(map))
+			     book->LoadTextures(count, gTextureManager->GetTextureName(map.GetTexture()));
+	     }},
+	    {"dwfinishmode",
+	     [](auto &map, auto &values)
+	     {
+		     const int32_t mode = ToSInt32(ReadNumber(values));
+		     if (FrameTextureMapAnimator *book = GetFlipBook(map))
+			     book->SetFinishMode(mode);
+	     }},
+	};
+	const auto known = std::ranges::find(KEYS, key, &FileKey<TextureMap>::name);
+	if (known == std::end(KEYS))
+		return false;
+	TextureMap leftOut;
+	known->read(m_pCurrentMap ? *m_pCurrentMap : leftOut, text);
+	return true;
 }
 
-const char *BaseMaterial::ParseSwitch(const char *value, const char *end, uint32_t flag)
+void BaseMaterial::ReadTransform(TextureMap &map, TextReader &text)
 {
-	uint32_t number;
-	const char *next = ScanUInt32(value, &number, end);
-	SetFlag(flag, number == 1);
-	return next;
+	for (auto &row : map.m_Transform.m)
+		for (float &element : row)
+			element = ReadNumber(text);
+	// Files count the picture's rows from the bottom.
+	for (int i = 0; i < 3; ++i)
+		map.m_Transform.m[1][i] = -map.m_Transform.m[1][i];
+	map.m_Transform.m[3][1] = 1 - map.m_Transform.m[3][1];
 }
 
-const char *BaseMaterial::ScanPercentage(const char *value, float *share, const char *end)
+void BaseMaterial::ParseSwitch(TextReader &text, uint32_t flag)
 {
-	const char *next = ScanFloat(value, share, end);
-	*share /= 100;
-	return next;
+	SetFlag(flag, ReadNumber(text) == 1);
 }
 
-const char *BaseMaterial::ParseTexMapChunk(const char *value, const char *end, TextureMap &map, bool acquire)
+// Values may stand in the lines below their key.
+float BaseMaterial::ReadNumber(TextReader &text)
 {
-	std::string name;
-	const char *next = ScanString(ScanUInt32(value, &map.m_dwStage, end), end, name);
-	map.SetTexture(acquire && next ? gTextureManager->AcquireTexture(name.c_str()) : -1);
+	if (text.AtEnd())
+		text.NextLine();
+	return text.FindNumber();
+}
+
+void BaseMaterial::ParseTexMapChunk(TextReader &text, TextureMap &map, bool acquire)
+{
+	map.m_dwStage = ToUInt32(ReadNumber(text));
+	const std::string name = ReadTextureName(text);
+	map.SetTexture(acquire && !name.empty() ? gTextureManager->AcquireTexture(name.c_str()) : -1);
 	m_pCurrentMap = &map;
-	return next;
 }
 
-const char *BaseMaterial::SkipTexMapChunk(const char *value, const char *end)
+void BaseMaterial::SkipTexMapChunk(TextReader &text)
 {
-	uint32_t stage;
-	std::string name;
+	ReadNumber(text);
+	ReadTextureName(text);
 	m_pCurrentMap = nullptr;
-	return ScanString(ScanUInt32(value, &stage, end), end, name);
+}
+
+std::string BaseMaterial::ReadTextureName(TextReader &text)
+{
+	if (text.AtEnd() && !text.NextLine())
+		text.Complain("a texture is missing");
+	return std::string(text.Word());
 }
 
 // ---- Binary files

@@ -8,6 +8,7 @@
 #include <string>
 
 class KRFile;
+class TextReader;
 
 enum KRMATERIALFLAG : uint32_t
 {
@@ -57,8 +58,7 @@ public:
 	BaseMaterial(const BaseMaterial &) = delete;
 	BaseMaterial &operator=(const BaseMaterial &) = delete;
 
-	// The keys and values of a text material, behind its header
-	void ParseFile(const char *begin, const char *end);
+	void ParseFile(TextReader &text); // the keys and values of a text material, behind its header
 	// The binary form; 1 for success, 0 without a file or for a damaged one. The type has been read before.
 	uint32_t Read(KRFile *file);
 	uint32_t Write(KRFile *file);
@@ -78,16 +78,12 @@ public:
 	static uint32_t ToColorWord(const KRVECTOR4 &color); // 0xRRGGBBAA
 
 protected:
-	// Takes one key's values and returns where the next key starts: null at the end of the text, and the value itself
-	// when the key is unknown.
-	virtual const char *ParseChunk(const std::string &key, const char *value, const char *end);
+	virtual bool ParseChunk(const std::string &key, TextReader &text); // takes its values; false for an unknown key
 	// A number and a texture's name. The keys that follow speak of this map.
-	const char *ParseTexMapChunk(const char *value, const char *end, TextureMap &map, bool acquire = true);
-	// The same for a map that this class does without.
-	const char *SkipTexMapChunk(const char *value, const char *end);
-
-	const char *ParseSwitch(const char *value, const char *end, uint32_t flag); // 1 is on, all else off
-	static const char *ScanPercentage(const char *value, float *share, const char *end);
+	void ParseTexMapChunk(TextReader &text, TextureMap &map, bool acquire = true);
+	void SkipTexMapChunk(TextReader &text);            // the same for a map that this class does without
+	void ParseSwitch(TextReader &text, uint32_t flag); // 1 is on, all else off
+	static float ReadNumber(TextReader &text);
 
 	// Glowing things keep their colour in the dark.
 	bool IsUnattenuated() const;
@@ -100,7 +96,9 @@ protected:
 	static void SetupScreenPass(uint32_t color);
 
 private:
-	const char *ParseMapAttribute(const std::string &key, const char *value, const char *end);
+	bool ParseMapAttribute(const std::string &key, TextReader &text);
+	static void ReadTransform(TextureMap &map, TextReader &text);
+	static std::string ReadTextureName(TextReader &text);
 
 	uint32_t m_dwType;
 	std::string m_sName;

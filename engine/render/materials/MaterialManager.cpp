@@ -6,8 +6,8 @@
 #include "engine/files/KRFile.h"
 #include "engine/files/KRStdio.h"
 #include "engine/files/KRTypedIO.h"
+#include "engine/files/TextReader.h"
 #include "engine/foundation/Complaint.h"
-#include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
 #include "engine/render/fonts/XFontMaterial.h"
 #include "engine/render/materials/NoTexMaterial.h"
@@ -53,13 +53,18 @@ constexpr Maker MAKERS[] = {Make<NotexMaterial>,
                             Make<RenderUtilityMaterial>};
 
 // By the class that a text file names. Null for those that this machine cannot draw.
-Maker FindMaker(const std::string &className)
+Maker FindMaker(const std::string &className, TextReader &text)
 {
 	constexpr struct
 	{
 		const char *name;
 		Maker maker;
-	} classes[] = {{"ParticleMaterial", Make<ParticleMaterial>},
+	} classes[] = {{"OneTex", Make<OneTexMaterial>},
+	               // Of machines with bump mapping
+	               {"OneTexBump", Make<OneTexMaterial>},
+	               {"OneTexBumpGloss", Make<OneTexMaterial>},
+	               {"OneTexBumpGlossPerpix", Make<OneTexMaterial>},
+	               {"ParticleMaterial", Make<ParticleMaterial>},
 	               {"VolumeLightMaterial", Make<VolumeLightMaterial>},
 	               {"TwoTexOverlay", Make<TwoTexOverlayMaterial>},
 	               {"TwoTexOverlayMaterial", Make<TwoTexOverlayMaterial>},
@@ -70,6 +75,8 @@ Maker FindMaker(const std::string &className)
 	for (const auto &entry : classes)
 		if (className == entry.name)
 			return entry.maker;
+	if (!className.starts_with("Alpha"))
+		text.Reject(className);
 	return Make<OneTexMaterial>;
 }
 
@@ -152,16 +159,19 @@ std::unique_ptr<BaseMaterial> MaterialManager::ParseAsciiMaterial(const char *na
 		return nullptr;
 
 	// "Material 1", then the class in a line of its own
-	const char *end = text + size;
-	std::string word, className;
-	uint32_t number;
-	const char *keys = ScanString(ScanUInt32(ScanString(text, end, word, " "), &number, end), end, className);
-	const Maker maker = keys ? FindMaker(className) : nullptr;
+	TextReader reader(std::string(name) + ".mtl", std::string(text, size));
+	reader.NextLine();
+	reader.Word();
+	reader.FindNumber();
+	if (reader.AtEnd())
+		reader.NextLine();
+	const std::string className(reader.Word());
+	const Maker maker = className.empty() ? nullptr : FindMaker(className, reader);
 	if (!maker)
 		return nullptr;
 
 	std::unique_ptr<BaseMaterial> material = maker(name);
-	material->ParseFile(keys, end);
+	material->ParseFile(reader);
 	if (className.starts_with("Alpha"))
 		material->SetFlag(KRMATERIAL_ALPHAKEY, true);
 	return material;

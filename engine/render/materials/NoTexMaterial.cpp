@@ -1,20 +1,21 @@
 #include "engine/render/materials/NoTexMaterial.h"
 
 #include "engine/files/Record.h"
-#include "engine/foundation/KRScan.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
 #include "engine/render/textures/TextureManager.h"
 
-const char *NotexMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
+bool NotexMaterial::ParseChunk(const std::string &key, TextReader &text)
 {
 	if (key == "diffuse")
-		return ScanFloat(value, end, &m_vDiffuse.x, &m_vDiffuse.y, &m_vDiffuse.z);
-	if (key == "shininess")
-		return ScanFloat(value, &m_Shine.shininess, end);
-	if (key == "shinstr")
-		return ScanFloat(value, &m_Shine.strength, end);
-	return BaseMaterial::ParseChunk(key, value, end);
+		m_vDiffuse = {ReadNumber(text), ReadNumber(text), ReadNumber(text)};
+	else if (key == "shininess")
+		m_Shine.shininess = ReadNumber(text);
+	else if (key == "shinstr")
+		m_Shine.strength = ReadNumber(text);
+	else
+		return BaseMaterial::ParseChunk(key, text);
+	return true;
 }
 
 void NotexMaterial::ListFields(Record &record)

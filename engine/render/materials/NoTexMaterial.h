@@ -12,7 +12,7 @@ public:
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
 protected:
-	const char *ParseChunk(const std::string &key, const char *value, const char *end) override;
+	bool ParseChunk(const std::string &key, TextReader &text) override;
 
 private:
 	KRVECTOR3 m_vDiffuse; // stored only

@@ -2,11 +2,12 @@
 
 #include "engine/files/Record.h"
 
-const char *OneTexCubeMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
+bool OneTexCubeMaterial::ParseChunk(const std::string &key, TextReader &text)
 {
-	if (key == "cubemap")
-		return ParseTexMapChunk(value, end, m_CubeMap, false);
-	return OneTexMaterial::ParseChunk(key, value, end);
+	if (key != "cubemap")
+		return OneTexMaterial::ParseChunk(key, text);
+	ParseTexMapChunk(text, m_CubeMap, false);
+	return true;
 }
 
 void OneTexCubeMaterial::ListFields(Record &record)

@@ -11,7 +11,7 @@ public:
 	void ListFields(Record &record) override;
 
 protected:
-	const char *ParseChunk(const std::string &key, const char *value, const char *end) override;
+	bool ParseChunk(const std::string &key, TextReader &text) override;
 
 private:
 	TextureMap m_CubeMap;

@@ -1,27 +1,27 @@
 #include "engine/render/materials/OneTexMaterial.h"
 
 #include "engine/files/Record.h"
-#include "engine/foundation/KRScan.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
 #include "engine/render/materials/MaterialManager.h"
 
-const char *OneTexMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
+bool OneTexMaterial::ParseChunk(const std::string &key, TextReader &text)
 {
-	uint32_t number;
 	if (key == "diffusemap")
-		return ParseTexMapChunk(value, end, m_DiffuseMap);
-	if (key == "perpixmap" || key == "normalmap" || key == "bumpmap" || key == "specmap")
-		return SkipTexMapChunk(value, end);
-	if (key == "shininess")
-		return ScanFloat(value, &m_Shine.shininess, end);
-	if (key == "shinstr")
-		return ScanPercentage(value, &m_Shine.strength, end);
-	if (key == "selfillum")
-		return ParseSwitch(value, end, KRMATERIAL_SELFILLUM);
-	if (key == "facecamera")
-		return ScanUInt32(value, &number, end);
-	return BaseMaterial::ParseChunk(key, value, end);
+		ParseTexMapChunk(text, m_DiffuseMap);
+	else if (key == "perpixmap" || key == "normalmap" || key == "bumpmap" || key == "specmap")
+		SkipTexMapChunk(text);
+	else if (key == "shininess")
+		m_Shine.shininess = ReadNumber(text);
+	else if (key == "shinstr")
+		m_Shine.strength = ReadNumber(text) / 100;
+	else if (key == "selfillum")
+		ParseSwitch(text, KRMATERIAL_SELFILLUM);
+	else if (key == "facecamera")
+		ReadNumber(text);
+	else
+		return BaseMaterial::ParseChunk(key, text);
+	return true;
 }
 
 void OneTexMaterial::ListFields(Record &record)

@@ -13,7 +13,7 @@ public:
 
 protected:
 	OneTexMaterial(uint32_t type, const char *name) : BaseMaterial(type, name) {}
-	const char *ParseChunk(const std::string &key, const char *value, const char *end) override;
+	bool ParseChunk(const std::string &key, TextReader &text) override;
 
 private:
 	TextureMap m_DiffuseMap;

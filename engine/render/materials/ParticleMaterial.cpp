@@ -4,28 +4,22 @@
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
 
-const char *ParticleMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
+bool ParticleMaterial::ParseChunk(const std::string &key, TextReader &text)
 {
 	if (key == "diffusemap")
-		return ParseTexMapChunk(value, end, m_DiffuseMap);
-	if (key == "fire" || key == "fireeffect")
-	{
+		ParseTexMapChunk(text, m_DiffuseMap);
+	else if (key == "fire" || key == "fireeffect")
 		m_bFire = true;
-	}
 	else if (key == "animated")
-	{
 		m_bAnimated = true;
-	}
 	else if (key == "velocity")
 	{
 		m_bVelocity = true;
 		m_dwKind = 2;
 	}
 	else
-	{
-		return BaseMaterial::ParseChunk(key, value, end);
-	}
-	return value;
+		return BaseMaterial::ParseChunk(key, text);
+	return true;
 }
 
 void ParticleMaterial::ListFields(Record &record)

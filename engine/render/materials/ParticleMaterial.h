@@ -14,7 +14,7 @@ public:
 	bool FollowsVelocity() const { return m_bVelocity; } // each particle lies along its way, else it faces the camera
 
 protected:
-	const char *ParseChunk(const std::string &key, const char *value, const char *end) override;
+	bool ParseChunk(const std::string &key, TextReader &text) override;
 
 private:
 	TextureMap m_DiffuseMap;

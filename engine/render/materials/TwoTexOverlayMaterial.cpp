@@ -5,19 +5,21 @@
 #include "engine/render/materials/KRTevSetup.h"
 #include "engine/render/materials/MaterialManager.h"
 
-const char *TwoTexOverlayMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
+bool TwoTexOverlayMaterial::ParseChunk(const std::string &key, TextReader &text)
 {
 	if (key == "diffusemap1")
-		return ParseTexMapChunk(value, end, m_LowerMap);
-	if (key == "diffusemap2")
-		return ParseTexMapChunk(value, end, m_UpperMap);
-	if (key == "shininess")
-		return ScanPercentage(value, &m_Shine.shininess, end);
-	if (key == "shinstr")
-		return ScanPercentage(value, &m_Shine.strength, end);
-	if (key == "selfillum")
-		return ParseSwitch(value, end, KRMATERIAL_SELFILLUM);
-	return BaseMaterial::ParseChunk(key, value, end);
+		ParseTexMapChunk(text, m_LowerMap);
+	else if (key == "diffusemap2")
+		ParseTexMapChunk(text, m_UpperMap);
+	else if (key == "shininess")
+		m_Shine.shininess = ReadNumber(text) / 100;
+	else if (key == "shinstr")
+		m_Shine.strength = ReadNumber(text) / 100;
+	else if (key == "selfillum")
+		ParseSwitch(text, KRMATERIAL_SELFILLUM);
+	else
+		return BaseMaterial::ParseChunk(key, text);
+	return true;
 }
 
 void TwoTexOverlayMaterial::ListFields(Record &record)

@@ -1,7 +1,6 @@
 #include "engine/render/materials/VolumeLightMaterial.h"
 
 #include "engine/files/Record.h"
-#include "engine/foundation/KRScan.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/materials/KRTevSetup.h"
 #include "engine/render/textures/TextureManager.h"
@@ -13,7 +12,7 @@ VolumeLightMaterial::VolumeLightMaterial(const char *name) : BaseMaterial(11, na
 		m_BeamMap.SetTexture(gTextureManager->AcquireTexture("ffvlmap1"));
 }
 
-const char *VolumeLightMaterial::ParseChunk(const std::string &key, const char *value, const char *end)
+bool VolumeLightMaterial::ParseChunk(const std::string &key, TextReader &text)
 {
 	constexpr struct
 	{
@@ -25,12 +24,17 @@ const char *VolumeLightMaterial::ParseChunk(const std::string &key, const char *
 	               {"maxbrightness", MAXIMUM_BRIGHTNESS}};
 	for (const auto &entry : numbers)
 		if (key == entry.key)
-			return ScanFloat(value, &m_aDust[entry.value], end);
+		{
+			m_aDust[entry.value] = ReadNumber(text);
+			return true;
+		}
 	if (key == "diffusemap")
-		return ParseTexMapChunk(value, end, m_DiffuseMap);
-	if (key == "dustmap")
-		return ParseTexMapChunk(value, end, m_DustMap);
-	return BaseMaterial::ParseChunk(key, value, end);
+		ParseTexMapChunk(text, m_DiffuseMap);
+	else if (key == "dustmap")
+		ParseTexMapChunk(text, m_DustMap);
+	else
+		return BaseMaterial::ParseChunk(key, text);
+	return true;
 }
 
 void VolumeLightMaterial::ListFields(Record &record)
