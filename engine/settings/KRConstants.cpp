@@ -1,12 +1,18 @@
 #include "engine/settings/KRConstants.h"
 
+#include "engine/files/TextReader.h"
 #include "engine/foundation/Numbers.h"
 
 #include <cstdlib>
 
 uint32_t KRConstants::LoadRSRCFile(const char *name, const char *kind)
 {
-	return Take(LoadKeyedText(name, kind));
+	const auto check = [](TextReader &line, const std::string &, const std::string &value)
+	{
+		if (!ParseNumber(value))
+			line.Complain('"' + value + "\" is not a number");
+	};
+	return Take(LoadKeyedText(name, kind, check));
 }
 
 uint32_t KRConstants::LoadBuffer(const char *text)

@@ -1,5 +1,6 @@
 #include "engine/settings/KRLanguageStrings.h"
 
+#include "engine/files/TextReader.h"
 #include "engine/foundation/KRText.h"
 #include "platform/console/sc.h"
 
@@ -12,10 +13,12 @@ constexpr const char *NAMES[KRLanguageStrings::LANGUAGES] = {"english", "uk", "g
 const KRLanguageStrings *gCurrent = nullptr;
 
 // In the files a line break is written as "\n".
-void BreakLines(std::string &text)
+KeyedTable<std::string> WithLineBreaks(KeyedTable<std::string> texts)
 {
-	for (size_t place = text.find("\\n"); place != text.npos; place = text.find("\\n", place + 2))
-		text.replace(place, 2, "\r\n");
+	for (auto &[key, text] : texts)
+		for (size_t place = text.find("\\n"); place != text.npos; place = text.find("\\n", place + 2))
+			text.replace(place, 2, "\r\n");
+	return texts;
 }
 } // namespace
 
@@ -86,7 +89,14 @@ bool KRLanguageStrings::SetLanguage(const char *name)
 
 uint32_t KRLanguageStrings::LoadRSRCFile(const char *name, const char *kind)
 {
-	return Take(LoadKeyedText(name, kind));
+	if (m_English.empty())
+		m_English = WithLineBreaks(LoadKeyedText(NAMES[ENGLISH], "txt"));
+	const auto check = [this](TextReader &line, const std::string &key, const std::string &)
+	{
+		if (!m_English.empty() && !FindKey(m_English, key.c_str()))
+			line.Complain("there is no English text \"" + key + '"');
+	};
+	return Take(LoadKeyedText(name, kind, check));
 }
 
 uint32_t KRLanguageStrings::LoadBuffer(const char *text)
@@ -98,14 +108,14 @@ uint32_t KRLanguageStrings::Take(KeyedTable<std::string> texts)
 {
 	if (texts.empty())
 		return 0;
-	for (auto &[key, text] : texts)
-		BreakLines(text);
-	m_Texts = std::move(texts);
+	m_Texts = WithLineBreaks(std::move(texts));
 	return static_cast<uint32_t>(m_Texts.size());
 }
 
 const char *KRLanguageStrings::GetString(const char *key) const
 {
 	const std::string *text = FindKey(m_Texts, key);
+	if (!text)
+		text = FindKey(m_English, key);
 	return text ? text->c_str() : nullptr;
 }

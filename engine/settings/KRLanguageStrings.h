@@ -34,13 +34,14 @@ public:
 	uint32_t LoadRSRCFile(const char *name, const char *kind);
 	uint32_t LoadBuffer(const char *text);
 
-	const char *GetString(const char *key) const; // null for a missing key
+	// What the language lacks is said in English. Null when that has no such text either.
+	const char *GetString(const char *key) const;
 
 private:
 	uint32_t Take(KeyedTable<std::string> texts);
 
 	Language m_nLanguage = ENGLISH;
-	KeyedTable<std::string> m_Texts;
+	KeyedTable<std::string> m_Texts, m_English;
 };
 
 // Of the application's texts. Error screens may ask before there are any.

@@ -4,29 +4,34 @@
 #include "engine/files/TextReader.h"
 #include "engine/foundation/Complaint.h"
 
-#include <algorithm>
-#include <string_view>
-
-KeyedTable<std::string> ReadKeyedText(const char *text)
+KeyedTable<std::string> ReadKeyedText(std::string_view text, const std::string &fileName, const EntryCheck &check)
 {
 	KeyedTable<std::string> table;
-	const std::string_view whole(text);
-	const size_t heading = std::min(whole.find_first_of("\r\n"), whole.size());
-	const size_t end = std::max(whole.rfind('\n') + 1, heading);
-	for (TextReader lines("", std::string(whole.substr(heading, end - heading))); lines.NextLine();)
+	const size_t end = text.rfind('\n') + 1;
+	TextReader lines(fileName, std::string(text.substr(0, end)));
+	while (lines.NextLine())
 	{
-		const std::string key(lines.Column());
-		table.emplace(LowerCase(key), lines.Column());
+		if (lines.GetLineNumber() == 1) // the heading
+			continue;
+		const bool hasTab = lines.GetLine().find('\t') != std::string_view::npos;
+		const std::string key(lines.Column()), value(lines.Column());
+		if (!hasTab)
+			lines.Complain("no TAB stands behind \"" + key + '"');
+		else if (value.empty() && !lines.AtEnd())
+			lines.Complain("two TABs stand behind \"" + key + "\", so it is empty");
+		else if (table.contains(LowerCase(key)))
+			lines.Complain('"' + key + "\" stands in an earlier line, which counts");
+		else if (check)
+			check(lines, key, value);
+		table.emplace(LowerCase(key), value);
 	}
+	if (end < text.size())
+		Complain(fileName, "the last line does not end, and is ignored");
 	return table;
 }
 
-KeyedTable<std::string> LoadKeyedText(const char *name, const char *kind)
+KeyedTable<std::string> LoadKeyedText(const char *name, const char *kind, const EntryCheck &check)
 {
 	const Asset text(kind, name);
-	if (!text)
-		return {};
-	if (text.GetSize() != 0 && !text.GetBytes().ends_with('\n'))
-		Complain(text.GetFileName(), "the last line does not end, and is ignored");
-	return ReadKeyedText(text.GetData());
+	return text ? ReadKeyedText(text.GetBytes(), text.GetFileName(), check) : KeyedTable<std::string>();
 }
