@@ -29,6 +29,7 @@ class Tactic
 public:
 	// Ready to run, with the brain's order bits set that the code stands for. Null for a code that names none.
 	static std::unique_ptr<Tactic> Create(uint32_t code, HalvecsAI &ai, KRAbsoluteTime now);
+	static bool Exists(uint32_t code);
 
 	explicit Tactic(HalvecsAI &ai);
 	Tactic(const Tactic &) = delete;

@@ -83,6 +83,11 @@ constexpr Kind KINDS[] = {
 };
 } // namespace
 
+bool Tactic::Exists(uint32_t code)
+{
+	return std::ranges::count(KINDS, code, &Kind::nCode) > 0;
+}
+
 std::unique_ptr<Tactic> Tactic::Create(uint32_t code, HalvecsAI &ai, KRAbsoluteTime now)
 {
 	const Kind *kind = std::ranges::find(KINDS, code, &Kind::nCode);

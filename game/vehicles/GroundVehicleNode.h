@@ -67,6 +67,7 @@ public:
 
 	// ---- Driving (GroundVehicleNodeDriving.cpp)
 	bool ExecuteCommand(uint32_t word, float value); // false for a word that is no drive input
+	static bool HasPathWord(uint32_t word);          // whether it does it at a way point
 	PathState GetPathState() const { return m_Path; }
 	void SetPathState(const PathState &state); // after a restart; it stands until it has its crew again
 	KRVECTOR3 GetVehicleWorldVelocity() const { return m_File.dynamics.GetVelocity(); }

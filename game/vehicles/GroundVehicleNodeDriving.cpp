@@ -39,6 +39,8 @@ enum LinkAction : uint32_t
 	LINK_INVULNERABLE = FourCC("vgod"),
 	LINK_MORTAL = FourCC("vmor")
 };
+constexpr LinkAction LINK_ACTIONS[] = {LINK_TURN_BACK, LINK_WARP,         LINK_STOP_ON_SIGHTING,
+                                       LINK_DRIVE_ON,  LINK_INVULNERABLE, LINK_MORTAL};
 constexpr uint32_t QUARTER_SPEED_MODE = 4, FULL_SPEED_MODE = 7;
 
 constexpr float FULL_BRAKE = 1.5f;
@@ -97,6 +99,11 @@ bool GroundVehicleNode::ExecuteCommand(uint32_t word, float value)
 	default:
 		return false;
 	}
+}
+
+bool GroundVehicleNode::HasPathWord(uint32_t word)
+{
+	return std::ranges::count(LINK_ACTIONS, word) > 0;
 }
 
 void GroundVehicleNode::HoldCruiseSpeed()

@@ -2,6 +2,7 @@
 
 #include "disc/maker/DiscMaker.h"
 #include "disc/maker/levels/Editor.h"
+#include "disc/maker/levels/Playing.h"
 #include "disc/maker/levels/Skies.h"
 #include "disc/maker/levels/ways/Navigation.h"
 #include "engine/audio/SoundInfo.h"
@@ -18,6 +19,7 @@
 #include "game/ai/squads/Spawner.h"
 #include "game/ai/squads/Team.h"
 #include "game/flow/HalvecsEnv.h"
+#include "game/tactics/Tactic.h"
 
 #include <algorithm>
 
@@ -112,6 +114,8 @@ void CheckSpawner(Level &level, int32_t line, const SpawnSettings &spawn)
 {
 	if (spawn.nKind != SPAWN_CHARACTER)
 		return;
+	if (spawn.nTeam < NO_TEAM || spawn.nTeam >= TEAMS)
+		level.Blame(line, "there is no team " + std::to_string(spawn.nTeam));
 	if (!spawn.sLoadout.empty() && !Asset("lod", "loadout_" + spawn.sLoadout))
 		level.Blame(line, "there is no loadout " + Quoted(spawn.sLoadout));
 	if (spawn.nTeam == PLAYER_TEAM && spawn.nSlot > 0)
@@ -131,14 +135,27 @@ void CheckSpawner(Level &level, int32_t line, const SpawnSettings &spawn)
 	}
 }
 
-// The game would go on without a word, and the node be unseen or silent.
-bool NamesWhatIsMissing(const Setting &setting)
+// The game would go on without a word, and the node be unseen, silent or idle.
+void CheckNamed(Level &level, int32_t line, const Setting &setting)
 {
-	if (setting.key == "mesh")
-		return setting.value != Mesh::QUAD && !Asset("msb", setting.value);
-	if (setting.key == "effect")
-		return !Asset("sfx", setting.value);
-	return setting.key == "sound" && SoundInfo::GetSoundID(setting.value.c_str()) < 0;
+	const auto &[key, value] = setting;
+	const auto need = [&](bool exists, const char *what)
+	{
+		if (!exists)
+			level.Blame(line, std::string("there is no ") + what + " " + Quoted(value));
+	};
+	if (key == "mesh")
+		need(value == Mesh::QUAD || Asset("msb", value), "mesh");
+	else if (key == "effect")
+		need(static_cast<bool>(Asset("sfx", value)), "effect");
+	else if (key == "sound")
+		need(SoundInfo::GetSoundID(value.c_str()) >= 0, "sound");
+	else if (key == "tactic")
+		need(Tactic::Exists(FourCC(value.c_str())), "tactic");
+	else if (key == "death") // with the script's arguments
+		need(static_cast<bool>(Asset("spt", value.substr(0, value.find(',')))), "script");
+	else if (key == "strike" || key == "script")
+		need(static_cast<bool>(Asset("txt", value)), "strike");
 }
 
 // Where the free camera starts while the level has no player
@@ -184,12 +201,13 @@ void AddNode(Level &level, const NodeLine &line)
 			level.Blame(line.line, Quoted(setting.key) + " cannot be set for " + Quoted(line.className));
 		else if (chunks.HasFailed())
 			level.Blame(line.line, Quoted(setting.value) + " is no value for " + Quoted(setting.key));
-		else if (NamesWhatIsMissing(setting))
-			level.Blame(line.line, "there is no " + setting.key + " " + Quoted(setting.value));
+		else
+			CheckNamed(level, line.line, setting);
 	}
-	node->FinishLoading();
 	if (const auto *spawner = dynamic_cast<const Spawner *>(node))
 		CheckSpawner(level, line.line, spawner->m_Spawn);
+	if (level.mistake.empty())
+		node->FinishLoading();
 }
 
 void WriteScenario(DiscWriter &disc, Level &level)
@@ -204,6 +222,8 @@ void WriteScenario(DiscWriter &disc, Level &level)
 	AddViewpoint(level);
 	for (const NodeLine &line : level.nodes)
 		AddNode(level, line);
+	if (level.mistake.empty())
+		CheckPlay(level);
 	if (level.mistake.empty())
 		BakeNavigation(level);
 

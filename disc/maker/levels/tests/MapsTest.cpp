@@ -1,10 +1,15 @@
 #include "tests/TestScene.h"
 
+#include "disc/maker/levels/Playing.h"
+#include "disc/maker/levels/Reading.h"
 #include "disc/maker/levels/Scenario.h"
+#include "disc/maker/shapes/ShapeLibrary.h"
 #include "engine/collision/Collision.h"
 #include "engine/foundation/Complaint.h"
 #include "engine/scene/level/PortalNode.h"
 #include "tests/EditorScene.h"
+
+#include <cstring>
 
 namespace
 {
@@ -65,6 +70,48 @@ TEST(Maps, ASpawnerThatWouldBringTheWrongManIsAMistake)
 		                        .name = std::string(profile) + loadout,
 		                        .settings = {{"profile", profile}, {"loadout", loadout}}});
 		EXPECT_EQ(level.mistake, mistake);
+	}
+}
+
+// Each case changes a map that is sound.
+TEST(Maps, WhatWouldOnlyShowInPlayIsAMistakeOfItsLine)
+{
+	const std::string map = "scene field open\nroom 0 0 0  30 30 2  sand stone\n"
+	                        "node spawner lead 2 2 0  team=0 slot=0 name=player profile=player\n"
+	                        "node spawner one 4 2 0  team=6 slot=0 name=bandit profile=bandit checkpoint=1\n"
+	                        "node spawner two 6 2 0  team=6 slot=1 name=guard profile=bandit checkpoint=2\n"
+	                        "node checkpoint checkpoint1 9 9 0\n"
+	                        "node checkpoint checkpoint2 9 9 0  final=1\n"
+	                        "info 2 9 0  retreat\ninfo 2 9 0  refuge\n";
+	const struct
+	{
+		const char *before, *after, *mistake;
+	} cases[] = {
+	    {"", "", ""},
+	    {"final=1", "", "map:7: the map does not end here, for want of \"final=1\" or a \"checkpoint3\""},
+	    {"checkpoint2 9", "checkpoint3 9",
+	     "map:6: the map does not end here, for want of \"final=1\" or a \"checkpoint2\""},
+	    {"checkpoint=2", "checkpoint=3", "map:5: no player gets to checkpoint 3"},
+	    {"slot=1", "slot=0 tactic=aggr", ""}, // the one is gone when the other comes
+	    {"slot=1 name=guard profile=bandit checkpoint=2", "slot=0 name=guard profile=bandit",
+	     "map:5: slot 0 of team 6 is taken by \"one\""},
+	    {"name=guard", "name=bandit", "map:5: the name \"bandit\" is taken"},
+	    {"name=guard", "name=one", "map:5: the name \"one\" is taken"},
+	    {"team=6", "team=90", "map:4: there is no team 90"},
+	    {"name=guard", "tactic=agrr", "map:5: there is no tactic \"agrr\""},
+	    {" refuge", " guard", "map:3: the map needs an \"info\" point for \"refuge\""},
+	};
+	const std::unique_ptr<ShapeLibrary> shapes = levels::ReadProps(PROJECT_FOLDER);
+	for (const auto &[before, after, mistake] : cases)
+	{
+		const EditorScene game;
+		std::string text = map;
+		text.replace(text.find(before), std::strlen(before), after);
+		levels::Level level = levels::ReadLevel("field", "map", text, *shapes);
+		for (const levels::NodeLine &node : level.nodes)
+			levels::AddNode(level, node);
+		levels::CheckPlay(level);
+		EXPECT_EQ(level.mistake, mistake) << after;
 	}
 }
 } // namespace

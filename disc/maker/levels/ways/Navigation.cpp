@@ -80,6 +80,30 @@ std::optional<KRVECTOR3> FindLanding(const Level &level, const std::vector<Regio
 	return std::nullopt;
 }
 
+// Whether nothing solid is at this place, in metres
+bool IsFree(const Level &level, const KRVECTOR3 &place)
+{
+	if (std::ranges::any_of(level.holes, [&](const Hole &hole) { return hole.box.Contains(place); }))
+		return true;
+	const int scene = level.FindScene(place);
+	const Room *open = level.FindOpenRoom();
+	const bool underground = open && open->scene == scene && place.z < open->box.low.z;
+	return scene >= 0 && !underground &&
+	       std::ranges::none_of(level.solids,
+	                            [&](const Solid &solid) { return solid.scene == scene && solid.box.Contains(place); });
+}
+
+// One climbs straight up, until one's hip is above the upper floor.
+bool IsUnderCeiling(const Level &level, const NodeLine &ladder, float height)
+{
+	constexpr float HIP = 0.75f, STRIDE = 0.05f; // metres
+	const float top = ladder.position.z + height / UNITS_PER_METRE + HIP;
+	for (KRVECTOR3 place = ladder.position + WORLD_UP * HIP; place.z < top; place.z += STRIDE)
+		if (!IsFree(level, place))
+			return true;
+	return false;
+}
+
 void AddSpace(const Survey &survey, const Region &region)
 {
 	KRSceneContainer &scene = survey.GetScene(region.scene);
@@ -122,6 +146,8 @@ void AddSpaces(const Survey &survey)
 		if (!bottom || !top)
 			return level.Blame(node->line, "the ladder " + Quoted(node->name) + " has no walkable ground at its " +
 			                                   (top ? "foot" : "head"));
+		if (IsUnderCeiling(level, *node, ladder->GetHeight()))
+			return level.Blame(node->line, "the ladder " + Quoted(node->name) + " ends at a ceiling without a hatch");
 		ladder->SetEndPoints(*bottom, *top);
 		footholds.insert(footholds.end(), {*bottom, *top});
 	}

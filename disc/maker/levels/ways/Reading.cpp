@@ -6,6 +6,8 @@
 #include "game/ai/places/CoverPointManager.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/places/InfoPointManager.h"
+#include "game/tactics/Tactic.h"
+#include "game/vehicles/GroundVehicleNode.h"
 
 #include <algorithm>
 
@@ -111,7 +113,11 @@ void ReadPath(Line &line)
 	for (const KRVECTOR3 &position : ReadPoints(line))
 		points.push_back({line.GetNumber(), name, position, 0, 0, mode});
 	points.back().wait = line.Number("wait", 0);
-	points.back().action = FourCC(line.Text("do").value_or("").c_str());
+	const std::string action = line.Text("do").value_or("");
+	points.back().action = FourCC(action.c_str());
+	if (!action.empty() && !Tactic::Exists(FourCC(action.c_str())) &&
+	    !GroundVehicleNode::HasPathWord(FourCC(action.c_str())))
+		line.Blame(Quoted(action) + " is neither a tactic nor a vehicle's word");
 }
 
 void ReadIntersection(Line &line)

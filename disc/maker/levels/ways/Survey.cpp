@@ -8,10 +8,32 @@
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/navigation/ObstacleSpace.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace levels
 {
+namespace
+{
+// The line that has put something where a man would stand, or 0
+int FindObstacle(const Level &level, const KRVECTOR3 &feet)
+{
+	const int scene = FindSceneAbove(level, feet * UNITS_PER_METRE);
+	const auto blocks = [&](const Box &box)
+	{
+		const KRVECTOR3 gap = box.GetGap(feet);
+		return std::max(gap.x, gap.y) < CLEARANCE / UNITS_PER_METRE && box.GetHigh().z > feet.z + STEP_METRES &&
+		       box.low.z < feet.z + HEADROOM_METRES;
+	};
+	for (const Prop &prop : level.props)
+		if (prop.scene == scene && prop.obstacle && blocks(*prop.obstacle))
+			return prop.line;
+	for (const Solid &solid : level.solids)
+		if (solid.scene == scene && std::ranges::any_of(solid.GetObstacles(), blocks))
+			return solid.line;
+	return 0;
+}
+} // namespace
 
 KRSceneContainer &Survey::GetScene(int scene) const
 {
@@ -37,7 +59,9 @@ PlacedPoint Survey::Settle(KRVECTOR3 metres, int line, const std::string &what) 
 	{
 		char place[64];
 		std::snprintf(place, sizeof(place), " at %.4g %.4g %.4g", metres.x, metres.y, metres.z);
-		level.Blame(line, what + place + " lies off all walkable ground");
+		const int obstacle = FindObstacle(level, metres);
+		level.Blame(line, what + place + " lies off all walkable ground" +
+		                      (obstacle ? ": what line " + std::to_string(obstacle) + " places is too near" : ""));
 	}
 	return Locate(metres * UNITS_PER_METRE);
 }

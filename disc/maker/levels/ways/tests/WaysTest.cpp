@@ -107,6 +107,8 @@ TEST(LevelWays, NamesWhatCannotBeWalked)
 	    {"road 2 2 0  2 9 0", "needs a side of an intersection"},
 	    {"door back 11 8 1", "there is no hole in a wall"},
 	    {"ladder up 8 5 0  6", "no walkable ground at its head"},
+	    {"ladder up 14 7 0  2.8\nblock 12 5 2.5  4 4 0.3  wood", "ends at a ceiling without a hatch"},
+	    {"node spawner bandit 14 3 0\nprop crate 14 3 0", "ground: what line 7 places is too near"},
 	    {"takedown back  1 1 0 1 1 0 1 1 0 1 1 0  1 1 0 1 1 0 1 1 0 1 1 0", "there is no door \"back\""}};
 	for (const auto &[line, complaint] : CASES)
 	{
