@@ -2,6 +2,7 @@
 #include "engine/files/KRURLIndex.h"
 #include "engine/foundation/KRText.h"
 
+#include <algorithm>
 #include <benchmark/benchmark.h>
 #include <cstdio>
 #include <cstdlib>

@@ -12,6 +12,8 @@
 #include "tests/TestFolders.h"
 #include "tests/playthrough/Route.h"
 
+#include <tuple>
+
 namespace
 {
 constexpr size_t FIGHT_FRAMES = 600;

@@ -17,6 +17,7 @@
 #include "game/ai/navigation/tests/FloorPlans.h"
 
 #include <chrono>
+#include <tuple>
 
 namespace
 {

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <string>
+#include <string_view>
 
 // What a new process begins with. Draw calls are dropped until a test that looks at pixels says otherwise.
 struct FreshStart

@@ -1,6 +1,7 @@
 #include "tests/Afresh.h"
 #include "tests/TestFolders.h"
 
+#include <cstdint>
 #include <cstdlib>
 #include <dlfcn.h>
 #include <gtest/gtest.h>

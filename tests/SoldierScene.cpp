@@ -5,6 +5,8 @@
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
 
+#include <stdexcept>
+
 SkinnedCharacterNode &SoldierScene::AddCharacter(const char *profile, const char *name, int32_t team, KRVECTOR3 feet,
                                                  float heading, KRSceneContainer *scene)
 {

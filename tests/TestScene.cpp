@@ -16,6 +16,7 @@
 #include "platform/console/console.h"
 
 #include <numeric>
+#include <stdexcept>
 
 namespace
 {

@@ -7,6 +7,7 @@
 #include "engine/scene/level/Environment.h"
 #include "engine/script/Words.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace

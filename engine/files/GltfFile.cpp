@@ -10,7 +10,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <exception>
+#include <limits>
 #include <numeric>
+#include <utility>
 
 using namespace GltfAxes;
 

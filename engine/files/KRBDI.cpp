@@ -7,6 +7,7 @@
 #include "engine/foundation/KRText.h"
 
 #include <map>
+#include <utility>
 
 namespace
 {

@@ -5,6 +5,7 @@
 #include "engine/foundation/KRText.h"
 
 #include <cassert>
+#include <iterator>
 
 namespace
 {

@@ -5,6 +5,7 @@
 #include "engine/foundation/KRText.h"
 
 #include <cstring>
+#include <utility>
 
 uint32_t KRURLList::s_nChanges = 1; // 0 means that nothing was seen yet
 

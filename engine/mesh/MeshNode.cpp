@@ -7,6 +7,8 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
 
+#include <algorithm>
+
 namespace
 {
 

@@ -8,6 +8,8 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/Words.h"
 
+#include <algorithm>
+
 namespace
 {
 

@@ -5,7 +5,9 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
 
+#include <algorithm>
 #include <cctype>
+#include <utility>
 
 namespace
 {

@@ -6,6 +6,7 @@
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
 
+#include <algorithm>
 #include <functional>
 
 namespace

@@ -9,6 +9,8 @@
 #include "game/flow/HalvecsApp.h"
 #include "game/weapons/WeaponNode.h"
 
+#include <tuple>
+
 // What happens in a battle moves the nerves of those concerned, by affecters, and makes them speak. A player has no
 // brain, and anybody may be without a team: the helpers pass over what is not there.
 

@@ -7,6 +7,8 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/tactics/Tactic.h"
 
+#include <algorithm>
+
 // In each frame he turns towards the next point of his path and holds the key that takes him there.
 
 namespace

@@ -15,6 +15,8 @@
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 
+#include <algorithm>
+
 CharacterManager *gCharacterManager;
 
 namespace

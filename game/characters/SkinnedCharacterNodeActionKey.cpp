@@ -10,6 +10,8 @@
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 
+#include <cmath>
+
 namespace
 {
 constexpr float REACH = 100, REACH_TO_RESTRAIN = 80, LADDER_REACH = 45;

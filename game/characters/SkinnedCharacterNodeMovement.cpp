@@ -8,6 +8,8 @@
 #include "engine/scene/level/PortalNode.h"
 #include "game/ai/HalvecsAI.h"
 
+#include <algorithm>
+
 // He has no speed of his own: the root motion of his legs' animation is the move, which is corrected here and handed
 // to the physics for the walls. His origin is his hip, and rides up and down on the float bone, which keeps to the
 // floor.

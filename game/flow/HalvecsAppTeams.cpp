@@ -14,6 +14,8 @@
 #include "game/weapons/WeaponNode.h"
 #include "platform/wii/WiimoteDevice.h"
 
+#include <algorithm>
+
 namespace
 {
 constexpr int32_t SECOND_PLAYERS_SLOT = 3;

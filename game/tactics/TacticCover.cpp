@@ -7,6 +7,8 @@
 #include "game/ai/places/CoverPointManager.h"
 #include "game/characters/SkinnedCharacterNode.h"
 
+#include <algorithm>
+
 namespace
 {
 constexpr uint32_t COVER_LEAN = COVER_LEAN_LEFT | COVER_LEAN_RIGHT;

@@ -6,6 +6,7 @@
 #include "engine/script/Words.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace
 {

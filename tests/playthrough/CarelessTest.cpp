@@ -5,6 +5,8 @@
 #include "game/screens/tests/Visitor.h"
 #include "tests/playthrough/Logbook.h"
 
+#include <algorithm>
+
 namespace
 {
 struct CarelessPlayer : GameTest, Logbook, ScriptedPlayer

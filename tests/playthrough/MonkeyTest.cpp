@@ -7,6 +7,7 @@
 #include "tests/playthrough/Logbook.h"
 #include "tests/playthrough/Onlooker.h"
 
+#include <algorithm>
 #include <random>
 
 namespace

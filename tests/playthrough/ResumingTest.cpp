@@ -11,6 +11,7 @@
 #include "tests/playthrough/Logbook.h"
 #include "tests/playthrough/Onlooker.h"
 
+#include <algorithm>
 #include <map>
 #include <numeric>
 #include <unistd.h>

@@ -8,6 +8,8 @@
 #include "tests/playthrough/Logbook.h"
 #include "tests/playthrough/Onlooker.h"
 
+#include <tuple>
+
 namespace
 {
 struct Village : GameTest, Logbook, ScriptedPlayer

@@ -4,6 +4,7 @@
 #include "disc/maker/pictures/Patterns.h"
 
 #include <iterator>
+#include <utility>
 
 namespace
 {

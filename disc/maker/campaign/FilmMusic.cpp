@@ -2,6 +2,8 @@
 
 #include "disc/maker/sounds/Instruments.h"
 
+#include <algorithm>
+
 // Strings hold each chord for an equal share of the film, and the harp breaks it.
 void AddMusic(THPMovie &movie, const Chords &chords)
 {

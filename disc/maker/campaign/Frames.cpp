@@ -3,6 +3,8 @@
 #include "disc/maker/menus/TrainingGround.h"
 #include "disc/maker/pictures/Patterns.h"
 
+#include <utility>
+
 // What the campaign's screens are built on: panels, bars and arrows, and the pictures behind the quotes.
 
 namespace

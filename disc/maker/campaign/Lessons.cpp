@@ -5,6 +5,8 @@
 #include "disc/maker/campaign/Campaign.h"
 #include "disc/maker/shapes/Description.h"
 
+#include <array>
+
 // Each lesson has two pictures without words: what happens, as a plan from above, and what to press for it.
 
 namespace

@@ -1,6 +1,8 @@
 #include "disc/maker/DiscMaker.h"
 #include "disc/maker/campaign/Campaign.h"
 
+#include <utility>
+
 // The time line's graph, and the signs that stand on it for events
 
 namespace

@@ -3,6 +3,7 @@
 #include "engine/foundation/KRMath.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 namespace levels

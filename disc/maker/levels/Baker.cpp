@@ -10,6 +10,7 @@
 #include "engine/foundation/KRMath.h"
 
 #include <algorithm>
+#include <utility>
 
 // Ray tracing in two passes. The first finds the direct light of sun, lamps and windows for every texel. The second
 // gathers the sky over the hemisphere; a ray that meets a face brings back what the first pass found there, which is

@@ -4,6 +4,7 @@
 #include "engine/foundation/KRMath.h"
 
 #include <algorithm>
+#include <cctype>
 #include <set>
 
 namespace levels

@@ -3,6 +3,7 @@
 #include "disc/maker/levels/ways/Ways.h"
 #include "disc/maker/shapes/Description.h"
 
+#include <cmath>
 #include <optional>
 #include <string>
 #include <string_view>

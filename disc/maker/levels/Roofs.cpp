@@ -2,6 +2,8 @@
 
 #include "engine/foundation/KRMath.h"
 
+#include <algorithm>
+
 namespace levels
 {
 namespace

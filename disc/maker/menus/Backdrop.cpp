@@ -2,6 +2,8 @@
 #include "disc/maker/menus/TrainingGround.h"
 #include "disc/maker/pictures/TextureFile.h"
 
+#include <utility>
+
 void MakeBackdrop(DiscWriter &disc)
 {
 	for (const auto &[name, aspect] :

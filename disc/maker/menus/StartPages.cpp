@@ -8,6 +8,7 @@
 #include <cmath>
 #include <iterator>
 #include <string>
+#include <utility>
 
 // What the player sees before the first menu: two pages of friendly advice, the legal page and two companies' logos.
 // All are 4:3. The game fills a wide screen's sides with the same white, black or blue.

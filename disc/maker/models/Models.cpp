@@ -6,6 +6,7 @@
 #include "disc/maker/pictures/TextureFile.h"
 #include "disc/maker/shapes/ShapeLibrary.h"
 
+#include <algorithm>
 #include <deque>
 
 // Everything in disc/models: shapes in its own files, skeletons and clips in those of its folder "moves".

@@ -5,6 +5,7 @@
 #include "engine/foundation/KRMath.h"
 
 #include <cstdio>
+#include <utility>
 
 void SoundBank::Add(const Row &row, Wave wave, float peak, float speed)
 {

@@ -7,6 +7,7 @@
 #include "engine/foundation/Complaint.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <cstdio>
 #include <cstring>

@@ -3,6 +3,8 @@
 #include "disc/maker/sounds/SoundBank.h"
 #include "engine/foundation/KRMath.h"
 
+#include <utility>
+
 namespace
 {
 float Between(float low, float high)

@@ -1,7 +1,9 @@
 #include "disc/maker/sounds/SoundBank.h"
 #include "disc/maker/sounds/Sounds.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 // A gun plays its report when the trigger is pulled, and what the surroundings answer when the last shot has left. So
 // the two are sounds of their own, and one answer serves a single shot, a burst and automatic fire alike.

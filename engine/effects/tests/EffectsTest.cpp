@@ -17,6 +17,7 @@
 #include "tests/TestScene.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace
 {

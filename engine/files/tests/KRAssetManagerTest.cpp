@@ -9,6 +9,7 @@
 #include "tests/Damage.h"
 #include "tests/TestFolders.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
 

@@ -6,6 +6,7 @@
 #include "engine/foundation/Complaint.h"
 
 #include <algorithm>
+#include <cctype>
 
 namespace
 {

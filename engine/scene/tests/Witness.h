@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <utility>
 
 // A node that notes the words which it does not know, and the blasts that reach it.

@@ -7,6 +7,7 @@
 #include "engine/script/tests/ScriptFixture.h"
 #include "tests/TestFolders.h"
 
+#include <cstdlib>
 #include <memory>
 #include <random>
 #include <sstream>

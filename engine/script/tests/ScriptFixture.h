@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 
 // Writes down what scripts ask of it: "door.raise(0.5, 2)" becomes "raise 0.5 2;". Its fields are console variables.
 class Recorder : public CommandHandler

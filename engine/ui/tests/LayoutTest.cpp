@@ -1,6 +1,8 @@
 #include "engine/ui/ScrollBar.h"
 #include "engine/ui/tests/ScreenFixture.h"
 
+#include <cstring>
+
 TEST_F(ScreenTest, ABrokenLayoutNamesItsLineAndGoesOn)
 {
 	const char *lines[] = {

@@ -4,6 +4,8 @@
 #include "engine/ui/tests/ScreenFixture.h"
 #include "platform/console/gx.h"
 
+#include <algorithm>
+
 namespace
 {
 struct TextTest : ScreenTest

@@ -7,6 +7,7 @@
 #include "game/ai/navigation/ObstacleSpace.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace
 {

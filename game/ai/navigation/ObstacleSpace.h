@@ -5,6 +5,7 @@
 #include "game/ai/navigation/OutlineIndex.h"
 
 #include <cfloat>
+#include <utility>
 
 constexpr float SAME_FLOOR_HEIGHT = 30; // obstacles whose heights differ by less stand on one floor
 

@@ -4,6 +4,7 @@
 #include "game/ai/navigation/OutlineTracer.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace
 {

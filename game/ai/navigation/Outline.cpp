@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 KRVECTOR3 RightOf(const OutlineEdge &edge)
 {

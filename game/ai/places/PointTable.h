@@ -4,6 +4,7 @@
 #include "engine/foundation/Handle.h"
 
 #include <deque>
+#include <utility>
 
 class KRSceneContainer;
 class KRStringList;

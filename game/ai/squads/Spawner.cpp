@@ -15,6 +15,7 @@
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/strikes/AirstrikeInfo.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace

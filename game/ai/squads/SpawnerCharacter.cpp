@@ -18,6 +18,8 @@
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
 
+#include <algorithm>
+
 namespace
 {
 constexpr float HIP_HEIGHT = 30; // a spawner stands on the ground

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 namespace
 {
 // A guard who holds his fire stands at the origin and looks along +X.

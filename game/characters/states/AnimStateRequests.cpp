@@ -3,6 +3,7 @@
 #include "game/characters/states/AnimStateTable.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 using enum AnimStateFamily;

@@ -2,6 +2,9 @@
 #include "game/characters/tests/CombatScene.h"
 #include "game/weapons/projectiles/AmmunitionNode.h"
 
+#include <algorithm>
+#include <tuple>
+
 namespace
 {
 struct Arms : CombatScene

@@ -10,6 +10,8 @@
 #include "tests/Damage.h"
 #include "tests/SoldierScene.h"
 
+#include <algorithm>
+
 namespace
 {
 KRVECTOR3 Metres(float x, float y, float z)

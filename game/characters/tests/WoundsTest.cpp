@@ -10,6 +10,8 @@
 #include "game/tactics/TacticCode.h"
 #include "game/weapons/projectiles/AmmunitionNode.h"
 
+#include <functional>
+
 namespace
 {
 constexpr int32_t THIGH = 2, CHEST = 11, ARM = 14, HEAD = 22;

@@ -3,6 +3,8 @@
 #include "engine/foundation/KRScan.h"
 #include "platform/wii/WiimoteDevice.h"
 
+#include <utility>
+
 namespace
 {
 constexpr uint32_t PRESS = BINDING_PRESS, HOLD = BINDING_PRESS | BINDING_RELEASE;

@@ -8,6 +8,7 @@
 #include "platform/wii/WiimoteDevice.h"
 
 #include <cmath>
+#include <utility>
 
 namespace
 {

@@ -13,6 +13,8 @@
 #include "game/screens/story/MissionPrologue.h"
 #include "platform/console/kpad.h"
 
+#include <tuple>
+
 namespace
 {
 bool Shows(const std::string &words)

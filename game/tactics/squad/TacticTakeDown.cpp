@@ -7,6 +7,8 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/weapons/WeaponNode.h"
 
+#include <algorithm>
+
 namespace
 {
 constexpr float AT_STACK_POINT = 30;

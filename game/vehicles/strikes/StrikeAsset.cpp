@@ -3,6 +3,8 @@
 #include "engine/files/FileKeys.h"
 #include "engine/files/KRAssetManager.h"
 
+#include <utility>
+
 namespace
 {
 constexpr size_t MOST_RUNS = 3;

@@ -11,6 +11,9 @@
 
 #include <gtest/gtest.h>
 
+#include <ios>
+#include <stdexcept>
+
 namespace
 {
 // Vehicles come from spawners, and face along +X.

@@ -13,6 +13,8 @@
 #include "game/flow/campaign/GameData.h"
 #include "game/vehicles/GroundVehicleNode.h"
 
+#include <algorithm>
+
 namespace
 {
 constexpr int32_t MOST_VICTIMS = 64;

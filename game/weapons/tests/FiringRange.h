@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
+
 // Holds a gun still, and counts its shots.
 class Tripod : public BoneNode, public GunPlatform
 {

@@ -7,6 +7,7 @@
 #include "platform/console/console.h"
 
 #include <algorithm>
+#include <iostream>
 
 namespace
 {

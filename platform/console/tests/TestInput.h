@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 
+#include <cstdint>
 #include <cstring>
 
 // What a player's hands would send, seen by the next reading.

@@ -4,6 +4,7 @@
 #include "platform/console/tests/WindowPixel.h"
 #include "platform/console/vi.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <vector>

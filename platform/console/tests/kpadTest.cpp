@@ -4,8 +4,10 @@
 #include "platform/console/tests/TestInput.h"
 #include "platform/console/vi.h"
 
+#include <cstdio>
 #include <gtest/gtest.h>
 #include <string>
+#include <utility>
 
 namespace
 {

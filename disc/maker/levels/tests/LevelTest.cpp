@@ -10,7 +10,10 @@
 
 #include <gtest/gtest.h>
 
+#include <iterator>
 #include <map>
+#include <tuple>
+#include <utility>
 
 using namespace levels;
 

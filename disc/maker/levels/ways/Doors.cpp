@@ -7,6 +7,7 @@
 #include "game/ai/places/DoorwayNode.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace levels
 {

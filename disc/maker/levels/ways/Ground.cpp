@@ -5,6 +5,7 @@
 #include "game/ai/navigation/OutlineTracer.h"
 
 #include <algorithm>
+#include <iterator>
 #include <span>
 
 // Each floor is traced twice. The first time gives the true plan: what one can stand on, less the walls, with the

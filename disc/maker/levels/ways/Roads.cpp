@@ -5,6 +5,7 @@
 #include "game/ai/navigation/Outline.h"
 #include "game/vehicles/roads/RoadManager.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace levels

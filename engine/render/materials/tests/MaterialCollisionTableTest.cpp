@@ -2,6 +2,7 @@
 
 #include "engine/audio/tests/Studio.h"
 
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <set>
 

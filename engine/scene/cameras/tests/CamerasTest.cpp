@@ -5,6 +5,7 @@
 #include "engine/scene/level/tests/Rooms.h"
 #include "tests/PlainCharacter.h"
 
+#include <algorithm>
 #include <set>
 
 namespace

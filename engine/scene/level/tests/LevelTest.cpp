@@ -5,6 +5,8 @@
 #include "engine/scene/level/WalkingSpace.h"
 #include "engine/scene/level/tests/Rooms.h"
 
+#include <tuple>
+
 namespace
 {
 // A ball that sweeps meet, and that counts what happens to it

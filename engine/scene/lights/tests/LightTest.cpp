@@ -5,6 +5,8 @@
 #include "engine/scene/tests/Witness.h"
 #include "tests/TestScene.h"
 
+#include <sstream>
+
 namespace
 {
 LightNode &AddLight(const char *name, KRVECTOR3 place, const std::string &settings, const char *type = "point")

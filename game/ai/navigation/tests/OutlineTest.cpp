@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 TEST(OpenList, HandsOutTheLowestEstimateAlsoAfterChanges)
 {
 	Dice dice(1);

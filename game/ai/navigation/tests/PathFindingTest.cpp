@@ -6,6 +6,8 @@
 #include "tests/EditorScene.h"
 
 #include <cfloat>
+#include <iterator>
+#include <tuple>
 
 namespace
 {

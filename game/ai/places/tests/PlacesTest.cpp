@@ -15,6 +15,8 @@
 #include "tests/EditorScene.h"
 #include "tests/PlainCharacter.h"
 
+#include <tuple>
+
 namespace
 {
 constexpr size_t CHUNK_HEAD = 8;

@@ -3,6 +3,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 
+#include <cstdio>
 #include <functional>
 
 namespace

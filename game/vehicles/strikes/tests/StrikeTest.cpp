@@ -11,6 +11,7 @@
 #include "game/weapons/tests/FiringRange.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 namespace
 {
