@@ -81,19 +81,38 @@ bool HasSoundChunks(std::string_view bytes)
 	       (jsonEnd + 8 <= bytes.size() && jsonEnd + 8 + WordAt(bytes, jsonEnd) <= bytes.size());
 }
 
+// Left alone, the library opens whatever file a buffer or a picture names. It takes these only if none is missing, and
+// newer versions have more of them.
+template <class Callbacks>
+Callbacks RefuseAllFiles()
+{
+	Callbacks callbacks = {};
+	callbacks.FileExists = [](auto &, void *) { return false; };
+	callbacks.ExpandFilePath = [](auto &path, void *) { return path; };
+	callbacks.ReadWholeFile = [](auto *, auto *, auto &, void *) { return false; };
+	callbacks.WriteWholeFile = [](auto *, auto &, auto &, void *) { return false; };
+	if constexpr (requires { callbacks.GetFileSizeInBytes; })
+		callbacks.GetFileSizeInBytes = [](auto *, auto *, auto &, void *) { return false; };
+	return callbacks;
+}
+
+bool IsInAnotherFile(const tinygltf::Buffer &buffer)
+{
+	return !buffer.uri.empty() && !tinygltf::IsDataURI(buffer.uri);
+}
+
 bool Parse(std::string_view bytes, tinygltf::Model &model)
 {
-	// Left alone, the library opens whatever file a buffer or a picture names.
 	tinygltf::TinyGLTF library;
-	library.SetFsCallbacks({[](auto &, void *) { return false; }, [](auto &path, void *) { return path; },
-	                        [](auto *, auto *, auto &, void *) { return false; }, nullptr, nullptr});
+	library.SetFsCallbacks(RefuseAllFiles<tinygltf::FsCallbacks>());
 	library.SetImageLoader([](auto...) { return true; }, nullptr);
 
 	std::string error, warning;
 	try
 	{
 		return library.LoadBinaryFromMemory(&model, &error, &warning, reinterpret_cast<const uint8_t *>(bytes.data()),
-		                                    uint32_t(bytes.size()));
+		                                    uint32_t(bytes.size())) &&
+		       std::ranges::none_of(model.buffers, IsInAnotherFile);
 	}
 	catch (const std::exception &) // its containers throw for an empty buffer
 	{

@@ -19,10 +19,11 @@
 #ifdef SANITIZED_BUILD
 #include <sanitizer/lsan_interface.h>
 
-// SDL asks the desktop to keep its screen saver off, by a library that loses some memory of its own.
+// Libraries that lose some memory of their own: SDL asks the desktop by the first to keep its screen saver off, and the
+// second is Mesa's driver.
 const char *__lsan_default_suppressions()
 {
-	return "leak:libdbus";
+	return "leak:libdbus\nleak:libgallium";
 }
 
 extern "C" const char *__lsan_default_options()
