@@ -4,7 +4,13 @@
 #include "game/ai/squads/Team.h"
 #include "game/tactics/TacticCode.h"
 
+#include <algorithm>
 #include <utility>
+
+namespace
+{
+constexpr float TURNED_OFF = 220, BACK_ON_ROAD = 120; // from the nearer file
+}
 
 void RoadFollowing::TeamFormationHelper(Team &team, KRVECTOR3 leader, KRAbsoluteTime now)
 {
@@ -21,7 +27,7 @@ void RoadFollowing::TeamFormationHelper(Team &team, KRVECTOR3 leader, KRAbsolute
 		LeaveBy(m_nRoadIntersection, gRoadManager->GetClosestIntersectionPointIndex(m_nRoadIntersection, leader));
 
 	if (m_nRoadIndex != NO_POINT && m_nRoadType >= ROAD_ORDINARY && m_nRoadType <= ROAD_STAIRS)
-		MarchInColumn(team, leader, now);
+		March(team, leader, now);
 	else if (m_nRoadType == ROAD_CLOSED_FORMATION)
 		team.SetTeamFormationTactic(TACTIC_CLOSED_FORMATION);
 	else if (m_nRoadType == ROAD_OPEN_FORMATION)
@@ -54,10 +60,19 @@ RoadPosition RoadFollowing::Locate(int32_t road, KRVECTOR3 leader) const
 	return place;
 }
 
-// The column keeps to the side of the street that its leader is on, but does not cross back under fire.
-void RoadFollowing::MarchInColumn(Team &team, KRVECTOR3 leader, KRAbsoluteTime now)
+// A column cannot leave its road: it would wait in the street for a leader who has gone into an alley.
+void RoadFollowing::March(Team &team, KRVECTOR3 leader, KRAbsoluteTime now)
 {
-	team.SetTeamFormationTactic(TACTIC_COLUMN);
+	ChooseFile(team, leader, now);
+	const auto getGap = [=](const RoadPosition &file) { return Length(Flat(file.position - leader)); };
+	const float gap = std::min(getGap(m_roadPosition), getGap(m_roadPositionAhead));
+	m_bTurnedOff = m_roadPosition.roadPoint != NO_POINT && gap > (m_bTurnedOff ? BACK_ON_ROAD : TURNED_OFF);
+	team.SetTeamFormationTactic(m_bTurnedOff ? TACTIC_CLOSED_FORMATION : TACTIC_COLUMN);
+}
+
+// The column keeps to the side of the street that its leader is on, but does not cross back under fire.
+void RoadFollowing::ChooseFile(Team &team, KRVECTOR3 leader, KRAbsoluteTime now)
+{
 	m_roadPosition = Locate(m_nRoadIndex, leader);
 	if (m_nRoadIndexNext == NO_POINT)
 	{

@@ -22,6 +22,9 @@ struct RoadFollowing
 	bool m_bInIntersection = false;
 
 private:
-	void MarchInColumn(Team &team, KRVECTOR3 leader, KRAbsoluteTime now);
+	void March(Team &team, KRVECTOR3 leader, KRAbsoluteTime now);
+	void ChooseFile(Team &team, KRVECTOR3 leader, KRAbsoluteTime now);
 	RoadPosition Locate(int32_t road, KRVECTOR3 leader) const;
+
+	bool m_bTurnedOff = false; // between two intersections
 };

@@ -1,6 +1,7 @@
 #include "tests/playthrough/ScriptedPlayer.h"
 
 #include "engine/foundation/Random.h"
+#include "engine/scene/nodes/TriggerNode.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/flow/campaign/CheckpointNode.h"
@@ -39,22 +40,42 @@ const Tour TOURS[] = {
       {{57, 21, 0.1f}, "hutdoora", {57, 14.8f, 0}},
       {{43, 21, 0}}}},
     {"village",
-     {{{25.2f, 20, 0}},
+     {{{13.5f, 33, 0}}, // by the alley
+      {{14.7f, 26, 0}},
+      {{25.2f, 20, 0}},
       {{40.5f, 17.5f, 0}},
+      {{40.5f, 9.4f, 0}},
       {{47, 27.5f, 0.1f}, "bakerydoor", {45.6f, 22.3f, 0}},
       {{66.8f, 30, 0}},
       {{86, 8, 0.1f}, "inndoor", {82.6f, 13.2f, 0}},
       {{78, 3, 0.1f}, "parlourdoor", {83.8f, 6.3f, 0.1f}},
       {{66, 12, 0}, "innsidedoor", {77.5f, 6.8f, 0.1f}}}},
+    {"mill",
+     {{{12.4f, 4, 0}},
+      {{19.6f, 33, 0.1f}},
+      {{40, 17.5f, 0}},
+      {{7.5f, 14.6f, 0}},
+      {{50, 34, 0}},
+      {{60, 23.4f, 0.1f}, "milldoor", {54.9f, 24.6f, 0}},
+      {{70, 14, 0}, "millbackdoor", {65.2f, 21.4f, 0.1f}}}},
+    {"pass",
+     {{{20, 9, 0}},
+      {{57, 18, 0}},
+      {{97, 1.4f, 0}},
+      {{131, 22.5f, 0.1f}},
+      {{158, 25, 0.1f}, "hospicedoor", {161.5f, 20.8f, 0}},
+      {{172, 27, 0}},
+      {{171, 6.5f, 0.1f}, "sheddoor", {164.6f, 6.6f, 0}}}},
 };
 
-// Nobody else is there, no door is locked, and nothing ends the map.
+// Nobody else is there or will come, no door is locked, and nothing ends the map.
 void EmptyTheMap()
 {
 	for (Node *node : ScriptedPlayer::GetNodes())
 	{
 		const SkinnedCharacterNode *person = SkinnedCharacterNode::From(node);
-		if ((person && !person->IsInPlayerTeam()) || dynamic_cast<CheckpointNode *>(node))
+		if ((person && !person->IsInPlayerTeam()) || dynamic_cast<TriggerNode *>(node) ||
+		    dynamic_cast<CheckpointNode *>(node))
 			node->MarkForDeletion();
 		else if (auto *door = dynamic_cast<DoorwayNode *>(node))
 			door->SetLocked(false);
@@ -113,7 +134,6 @@ TEST_F(GameTest, TheSquadFollowsUpALadderAndDownAgainSlowly)
 		ScriptedPlayer he;
 		ASSERT_TRUE(he.Enter("range", seed));
 		EmptyTheMap();
-		FindHandler<Node>("ontower")->MarkForDeletion(); // which has them wait below
 		ASSERT_TRUE(he.WalkTo(12, 5) && he.WalkTo(12.5f, 13) && he.WalkTo(10.1f, 23.2f));
 		ASSERT_TRUE(he.Climb({9.5f, 23.2f, 1.5f}, Control::Forward) && he.WalkTo(7.2f, 23.2f));
 		he.Pause(RandomBetween(15, 25));

@@ -309,6 +309,10 @@ TEST_F(Walking, LeavingAnIntersectionByARoadTheSquadFormsAColumnOnTheLeadersSide
 		EXPECT_LT(Distance(road.m_roadPosition.position, FeetOf(player)), 20);
 		EXPECT_GT(Distance(road.m_roadPositionAhead.position, FeetOf(player)), 60);
 	}
+	ASSERT_TRUE(WalkTo(player, Metres(3, 10.8f, 0))); // between two intersections
+	EXPECT_EQ(player.GetTeam()->GetFormationTactic(), TACTIC_CLOSED_FORMATION);
+	ASSERT_TRUE(WalkTo(player, Metres(9.2f, 9, 0)));
+	EXPECT_EQ(player.GetTeam()->GetFormationTactic(), TACTIC_COLUMN);
 	ASSERT_TRUE(WalkTo(player, Metres(10, 3, 0)));
 	ASSERT_TRUE(WalkTo(player, Metres(15, 3, 0))); // by a side without a road
 	EXPECT_NE(player.GetTeam()->GetFormationTactic(), TACTIC_COLUMN);

@@ -8,6 +8,11 @@
 #include "game/characters/RoadFollowing.h"
 #include "game/characters/SkinnedCharacterNode.h"
 
+namespace
+{
+constexpr float LEFT_BEHIND = 400; // by this much he does not wait at the road's end
+}
+
 void TacticColumn::Init(KRAbsoluteTime now)
 {
 	Tactic::Init(now);
@@ -117,7 +122,8 @@ void TacticColumn::March(const RoadFollowing &leader)
 	const int32_t slot = m_Character.GetTeamMember();
 	GetTeam()->GetModifedMovePosition(slot, target, GetGap());
 	CalculateMyArc(mine, other, target);
-	if (onRoad || (slot == 1 && InDoubleColumn())) // the head of the second file does not wait
+	const bool isLeftBehind = Length(Flat(target - GetPos())) > LEFT_BEHIND;
+	if (onRoad || isLeftBehind || (slot == 1 && InDoubleColumn())) // the head of the second file does not wait
 		DoRoadPosition(mine, target);
 	else
 		DoCoverPoint();
@@ -202,7 +208,7 @@ void TacticColumn::NoteIntersection(const RoadFollowing &leader)
 
 void TacticColumn::DoIntersectionPosition(const SkinnedCharacterNode &leader)
 {
-	constexpr float CORNER_IS_FREE = 20, LEFT_BEHIND = 400;
+	constexpr float CORNER_IS_FREE = 20;
 	const RoadFollowing &road = leader.GetRoadFollowing();
 	m_bSneaks = false;
 	if (!std::exchange(m_bFreshFromIntersection, true))
