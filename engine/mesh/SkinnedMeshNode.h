@@ -43,7 +43,6 @@ public:
 
 	// Scenarios and scripts
 	void ListChunks(Chunks &chunks) override;
-	uint32_t GetCommandHandlerType() const override { return FourCC("Skin"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 protected:

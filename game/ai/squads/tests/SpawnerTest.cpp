@@ -173,6 +173,24 @@ TEST_F(SquadInTheYard, ALaterWaveComesInItsTimeAlsoAfterARestart)
 	}
 }
 
+TEST_F(SquadInTheYard, MotivatingWorksAtEachCheckpointAsAtTheFirst)
+{
+	Yard game;
+	HalvecsAI &brain = *Member(1).GetAI();
+	brain.GetMoraleTrait().AddPermanentModifier(-0.5f); // there is no more than full morale
+	const auto motivate = [&]
+	{
+		const float before = brain.GetMorale();
+		brain.Motivate();
+		return brain.GetMorale() - before;
+	};
+	const float first = motivate();
+	EXPECT_NEAR(motivate(), first / 2, 0.01f);
+	game.EnterCheckpoint();
+	game.Wait(100);
+	EXPECT_NEAR(motivate(), first, 0.01f);
+}
+
 TEST_F(SquadInTheYard, ACivilianWhoIsPutBackByARestartIsCountedOnce)
 {
 	Yard game;
