@@ -175,10 +175,10 @@ bool TriggerNode::Admit(Node *mover)
 {
 	if (m_Settings.nCount == 0) // two may have been reported in the frame of its last entry
 		return false;
-	if (mover && std::ranges::find(m_Inside, mover, &Handle<Node>::Get) != m_Inside.end())
+	if (mover && std::ranges::count(m_Inside, mover->GetName()))
 		return false;
 	if (mover)
-		m_Inside.emplace_back(mover);
+		m_Inside.emplace_back(mover->GetName());
 	m_tLastEvent = gTimeManager->GetGameTime();
 	return true;
 }
@@ -189,12 +189,15 @@ void TriggerNode::CountEntry()
 		Disable();
 }
 
+// Counted after its command: where that sets a new count, this entry is the first of it.
 void TriggerNode::EnterEvent(Node *mover)
 {
 	if (!Admit(mover))
 		return;
-	CountEntry();
+	const Handle<TriggerNode> self = this;
 	Run(m_Enter, mover);
+	if (self)
+		CountEntry();
 }
 
 void TriggerNode::InEvent(Node &mover)
@@ -216,7 +219,7 @@ void TriggerNode::WatchThoseInside()
 {
 	for (size_t i = 0; HasVolume() && i < m_Inside.size();)
 	{
-		Node *mover = m_Inside[i].Get();
+		Node *mover = FindHandler<Node>(m_Inside[i].c_str());
 		if (mover && gProximityManager->CheckProximity(m_nSlot, *mover))
 		{
 			++i;
@@ -302,7 +305,6 @@ void TriggerNode::ListSnapshot(Record &record)
 		return;
 	if (slot < 0)
 		Disable();
-	m_Inside.clear(); // everybody is put back where he was, and has not left by that
 	if (!HasVolume())
 		m_nSlot = slot == SLOT_SWITCHED_OFF ? SLOT_SWITCHED_OFF : SLOT_NONE;
 	m_bEnablePending = !IsSwitchedOff();

@@ -82,8 +82,9 @@ private:
 	void RegisterVolume();
 	void WatchThoseInside();
 
-	int32_t m_nSlot = SLOT_NONE;        // in the proximity manager
-	std::vector<Handle<Node>> m_Inside; // in the order of entry
+	int32_t m_nSlot = SLOT_NONE; // in the proximity manager
+	// In the order of entry. By name, for a restart brings the same people back as other nodes.
+	std::vector<std::string> m_Inside;
 	KRAbsoluteTime m_tLastEvent;
 	std::string m_sTag; // stored only
 };

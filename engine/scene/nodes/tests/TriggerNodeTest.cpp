@@ -99,6 +99,14 @@ TEST_F(TriggerTest, ItsCountHoldsEvenForThoseWhoComeTogether)
 	EXPECT_EQ(Visit(player, OUTSIDE), "in;");
 }
 
+TEST_F(TriggerTest, ItsOwnCommandMaySetItsCount)
+{
+	TriggerNode &gate = AddGate(std::string(CYLINDER) + " count=1");
+	gate.m_Enter.sText = "log.in(); gate.settriggercount(3)";
+	EXPECT_EQ(Visit(player, INSIDE, 1), "in;");
+	EXPECT_EQ(gate.m_Settings.nCount, 2) << "this entry was the first of the three";
+}
+
 TEST_F(TriggerTest, ChanceDelayAndTheShapelessKinds)
 {
 	const struct

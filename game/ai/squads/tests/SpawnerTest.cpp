@@ -1,5 +1,7 @@
 #include "game/ai/squads/Spawner.h"
 
+#include "engine/scene/NodeFactory.h"
+#include "engine/scene/nodes/TriggerNode.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
@@ -171,6 +173,30 @@ TEST_F(SquadInTheYard, ALaterWaveComesInItsTimeAlsoAfterARestart)
 		EXPECT_NE(Find("bandit1"), nullptr) << attempt;
 		ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
 	}
+}
+
+TEST_F(SquadInTheYard, WhoStandsInATriggerAtARestartHasNotComeAnew)
+{
+	Yard game;
+	auto &gate = static_cast<TriggerNode &>(*CreateRegisteredNode("trigger"));
+	gate.Init("gate", true);
+	gate.SetScene(Member(0).GetScene());
+	gate.SetPos(Member(0).GetPos());
+	gate.m_Settings.nShape = TriggerNode::SHAPE_BOX;
+	gate.m_Settings.vHalfSize = {40, 40, 40};
+	gate.m_Settings.dwFilter = TRIGGER_BY_PLAYER;
+	gate.m_Enter.sText = "game.incv(3)";
+	game.Wait(100);
+	game.EnterCheckpoint();
+	ASSERT_EQ(gGameData->GetGameVariable(3), 1);
+	ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
+	game.Wait(1000);
+	EXPECT_EQ(gGameData->GetGameVariable(3), 1);
+	game.Run("player.move(0, 200, 0)");
+	game.Wait(100);
+	game.Run("player.move(0, -200, 0)");
+	game.Wait(100);
+	EXPECT_EQ(gGameData->GetGameVariable(3), 2);
 }
 
 TEST_F(SquadInTheYard, MotivatingWorksAtEachCheckpointAsAtTheFirst)
