@@ -51,7 +51,8 @@ public:
 	explicit TextSource(TextReader &text) : m_Text(text) {}
 
 	bool IsGood() const { return m_bGood; }
-	// Texts stand in quotes. Where none stands, the value stays empty and nothing is skipped.
+	// Texts stand in quotes. Where none stands, the value stays empty and nothing is skipped: banks may be only
+	// counted.
 	void Get(std::string &value)
 	{
 		if (FindValue() && IsTextNext())
@@ -78,16 +79,17 @@ public:
 
 private:
 	bool IsTextNext() const { return m_Text.PeekWord().starts_with('"'); }
-	bool FindValue()
+	bool IsSectionNext() const
 	{
-		while (m_bGood && !IsTextNext() && !m_Text.IsNumberNext())
-		{
-			const std::string_view word = m_Text.PeekWord();
-			const bool isSection =
-			    word.starts_with("banks:") || word.starts_with("sounds:") || word.starts_with("random:");
-			m_bGood = !isSection && m_Text.NextLine();
-		}
-		return m_bGood;
+		const std::string_view word = m_Text.PeekWord();
+		return word.starts_with("banks:") || word.starts_with("sounds:") || word.starts_with("random:");
+	}
+	bool FindValue() // false when the section has no more
+	{
+		while (!IsTextNext() && !m_Text.IsNumberNext())
+			if (IsSectionNext() || !m_Text.NextLine())
+				return false;
+		return true;
 	}
 
 	TextReader &m_Text;

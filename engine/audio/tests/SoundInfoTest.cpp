@@ -121,6 +121,13 @@ TEST_F(SoundTable, IsSilentWhereItIsWrong)
 	}
 }
 
+TEST_F(SoundTable, MayCountItsBanksWithoutNamingThem)
+{
+	studio.RestartWith("txt", "sounddata", "banks: 2\nsounds: 1\n\"silent\" 0 0 1 0 0 0.5 100 1 0 -1 1 1\n");
+	EXPECT_EQ(SoundInfo::GetNumWaveBanks(), 2u);
+	EXPECT_EQ(SoundInfo::GetSoundID("silent"), 0);
+}
+
 TEST_F(SoundTable, SurvivesDamage)
 {
 	const auto load = [&](const char *kind)
