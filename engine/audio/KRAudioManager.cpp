@@ -483,8 +483,12 @@ int32_t KRAudioManager::HandleCommand(const char *word, Variable **arguments, in
 	     [](auto &, Arguments in) { gSoundSystem->PauseSound(in.Boolean(0, !gSoundSystem->IsPaused())); }},
 	    {"lisp", Exactly(3),
 	     [](auto &audio, Arguments in) { audio.SetListenerPosition(in.Number(0), in.Number(1), in.Number(2)); }},
-	    // The kind of place, and its reverb
-	    {"environment", ANY, [](auto &audio, Arguments in) { audio.m_fReverb = in.Number(1, audio.m_fReverb); }},
+	    {"environment", AtLeast(1),
+	     [](auto &audio, Arguments in) // the kind of place, and its reverb
+	     {
+		     audio.SetEnvironment(in.Unsigned(0));
+		     audio.SetReverb(in.Number(1, audio.m_fReverb));
+	     }},
 	    {"script", AtLeast(1), [](auto &audio, Arguments in) { audio.m_Script.Start(in.Text(0).c_str()); }},
 	    {"wait", ANY, [](auto &audio, Arguments in) { audio.m_Script.Wait(ToUInt32(1000 * in.Number(0))); }},
 	};

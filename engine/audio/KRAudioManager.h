@@ -82,7 +82,11 @@ public:
 	void SetListenerOrientation(const KRVECTOR3 *front, const KRVECTOR3 *top);
 	const KRVECTOR3 &GetListenerPosition() const { return m_vListener; }
 	const KRVECTOR3 &GetListenerFront() const { return m_vListenerFront; }
-	void SetEnvironment(uint32_t) {} // all places sound alike, but for the reverb
+	void SetEnvironment(uint32_t kind)
+	{
+		m_dwEnvironment = kind;
+	} // all kinds of places sound alike, but for the reverb
+	uint32_t GetEnvironment() const { return m_dwEnvironment; }
 	void SetReverb(float level) { m_fReverb = level; }
 	float GetReverb() const { return m_fReverb; } // what weapons and voices hand to SoundPlayer::SetReverb
 
@@ -125,6 +129,7 @@ private:
 
 	KRVECTOR3 m_vListener;
 	KRVECTOR3 m_vListenerFront; // without a direction until there is a camera
+	uint32_t m_dwEnvironment = 0;
 	float m_fReverb = 0;
 
 	Fade m_MusicVolume;

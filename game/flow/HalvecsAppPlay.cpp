@@ -218,11 +218,14 @@ void HalvecsApp::ResumeSavedGame()
 
 namespace
 {
-// All places sound alike, so the number of the sound environment and its strength are only room in the file.
 void ListSnapshot(Record &record, KRMilliTime &mapTime)
 {
+	uint32_t environment = gAudioManager->GetEnvironment();
+	float reverb = gAudioManager->GetReverb();
 	record.BigEndian(mapTime);
-	record(Padding(8));
+	record(environment, reverb);
+	gAudioManager->SetEnvironment(environment);
+	gAudioManager->SetReverb(reverb);
 }
 } // namespace
 

@@ -30,6 +30,7 @@ void SilenceLevel()
 	if (gAudioManager)
 	{
 		gAudioManager->StopAllSounds(!gAudioManager->IsMenuMusicEnabled());
+		gAudioManager->SetEnvironment(0);
 		gAudioManager->SetReverb(0);
 		gAudioManager->ResetVolumeScalar();
 	}

@@ -1,5 +1,6 @@
 #include "game/flow/campaign/tests/Campaigner.h"
 
+#include "engine/audio/KRAudioManager.h"
 #include "engine/foundation/Random.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
@@ -186,13 +187,13 @@ TEST_F(Campaign, ALostMapIsRestartedFromItsCheckpointOrItsStart)
 	game.Begin(0, 1);
 	const std::string atStart = Campaigner::Describe();
 	Fight(game);
-	game.Run("app.lightsOff(plain, 0, 0, 0)");
+	game.Run("app.lightsOff(plain, 0, 0, 0); audio.environment(3, 0.4)");
 	gTimeManager->SetMapTime(KRMilliTime(95000));
 	game.PassCheckpoint();
 	const std::string atCheckpoint = Campaigner::Describe();
 
 	Fight(game);
-	game.Run("app.lightson(plain, 1, 1, 1)");
+	game.Run("app.lightson(plain, 1, 1, 1); audio.environment(0, 0)");
 	gGameData->FailMap(FAIL_TEAM_DEAD, 2000);
 	game.PassCheckpoint();
 	EXPECT_EQ(gGameData->GetCheckpoint(), 2u) << "a lost map goes no further";
@@ -203,6 +204,8 @@ TEST_F(Campaign, ALostMapIsRestartedFromItsCheckpointOrItsStart)
 	EXPECT_FALSE(game.app.IsPaused() || game.app.GetPopupMessage() || FindHandler<Field>("faildialog"));
 	EXPECT_EQ(Campaigner::Describe(), atCheckpoint);
 	EXPECT_FALSE(AreLightsOn());
+	EXPECT_EQ(gAudioManager->GetEnvironment(), 3u);
+	EXPECT_EQ(gAudioManager->GetReverb(), 0.4f);
 	EXPECT_EQ(gTimeManager->GetMapTime().GetValue() / 1000, 95);
 	EXPECT_TRUE(gGameData->IsRestoring());
 	game.Wait(600);
