@@ -109,6 +109,12 @@ void SoundPlayer::Stop()
 		AXSetVoiceState(m_pVoice.get(), false);
 }
 
+void SoundPlayer::KeepLooping()
+{
+	if (m_bSpent && !IsPlaying() && gSoundInfo[static_cast<size_t>(m_nVariation)].Loops())
+		Play(false);
+}
+
 bool SoundPlayer::IsPlaying() const
 {
 	return m_bPaused || m_bHeld || (m_pVoice && AXIsVoiceRunning(m_pVoice.get()));

@@ -32,6 +32,9 @@ public:
 	uint32_t Play(bool autoRelease, bool = false);
 	uint32_t Pause(bool pause); // always 1. Ending the pause starts a sound that had not been played yet.
 	void Stop();
+	// Each frame, for a loop that is to last: one that a stop of all sounds has ended, as the HOME menu does, starts
+	// again.
+	void KeepLooping();
 	bool IsPlaying() const;            // also while paused
 	void SetVolumeFloat(float volume); // 0 to 1, on top of the user's volumes; 3D sounds begin with 1, others with 0.5
 	void SetPosition(float x, float y, float z);

@@ -54,6 +54,8 @@ void EngineSound::Refresh(KRVECTOR3 position, float seconds)
 	m_vPosition = position;
 	if (m_pFading && (m_fFaded += seconds / FADE_SECONDS) > 1)
 		m_pFading.reset();
+	if (m_pCurrent)
+		m_pCurrent->KeepLooping();
 	Apply();
 }
 

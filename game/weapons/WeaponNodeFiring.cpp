@@ -160,7 +160,10 @@ int32_t WeaponNode::Refresh(KRAbsoluteTime now)
 	if (m_pImpactSound && !m_pImpactSound->IsPlaying())
 		m_pImpactSound.reset();
 	if (m_pFireSound)
+	{
+		m_pFireSound->KeepLooping();
 		m_pFireSound->SetPosition(GetPos().x, GetPos().y, GetPos().z);
+	}
 
 	RefreshFlash(now);
 	RefreshTrigger(now);

@@ -108,6 +108,8 @@ int32_t AircraftNode::Refresh(KRAbsoluteTime now)
 {
 	if (m_bActive && UpdateAircraftStage(GetFrameSeconds()))
 		MarkForDeletion();
+	if (m_pFlightSound)
+		m_pFlightSound->KeepLooping();
 	return SkinnedMeshNode::Refresh(now);
 }
 

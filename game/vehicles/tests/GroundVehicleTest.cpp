@@ -1,5 +1,6 @@
 #include "game/vehicles/GroundVehicleNode.h"
 
+#include "engine/audio/KRAudioManager.h"
 #include "engine/audio/SoundSystem.h"
 #include "engine/collision/Collision.h"
 #include "engine/files/Asset.h"
@@ -469,6 +470,8 @@ TEST(GroundVehicle, ItsEngineIsHeardFromSettingOffUntilItHasStopped)
 	EXPECT_TRUE(scene.IsAnythingHeardAfter(6));
 	ASSERT_EQ(GetSpeed(car), 0);
 	EXPECT_EQ(countSounds(), 1u) << "it idles";
+	gAudioManager->StopAllSounds(false); // as the HOME menu does
+	EXPECT_TRUE(scene.IsAnythingHeardAfter(0.5f));
 
 	ASSERT_TRUE(scene.RunUntil([&] { return GetSpeed(car) > 0; }, 6));
 	EXPECT_EQ(countSounds(), 3u) << "the idling fades";

@@ -300,7 +300,10 @@ int32_t SmokeGrenadeAmmoNode::Refresh(KRAbsoluteTime now)
 
 	const KRVECTOR3 place = GetPos();
 	if (m_pHiss)
+	{
+		m_pHiss->KeepLooping();
 		m_pHiss->SetPosition(place.x, place.y, place.z);
+	}
 	if (HasPhysics() && !gPhysicsManager->GetActive(GetPhysicsType(), GetPhysicsSlot()))
 		UnregisterPhysics(); // nobody kicks the screen away
 	if (now > *m_tBurntOut)
