@@ -147,7 +147,7 @@ private:
 		AffectBothTeams("frim", &m_Victim);
 		Affect(m_Victim, "frih");
 		if (!m_Shooter.GetAI() && m_nAfter >= CRIPPLED)
-			SayLater(&m_Victim, "ambient_doing", 1000);
+			SayLater(&m_Victim, "ambient_doing", UNTIL_NEXT_LINE); // he cries out first
 		if (Kills())
 		{
 			AffectBothTeams("firk", nullptr);
@@ -157,7 +157,7 @@ private:
 		{
 			Say(&m_Victim, "wound_minor");
 			if (m_Shooter.GetAI() && RandomShare() < 0.5f)
-				SayLater(&m_Victim, "imhit_random", 1000);
+				SayLater(&m_Victim, "imhit_random", UNTIL_NEXT_LINE);
 		}
 	}
 
@@ -186,7 +186,7 @@ private:
 			return;
 		m_Shooter.GetAI()->KilledEnemy(m_Victim);
 		SayLater(&m_Shooter, "intense_down", 1000);
-		SayLater(GetNeighbour(m_Shooter), "intense_shot", 2000);
+		SayLater(GetNeighbour(m_Shooter), "intense_shot", 1000 + UNTIL_NEXT_LINE);
 	}
 
 	void ReactToHitEnemy(KRAbsoluteTime now) const

@@ -41,6 +41,8 @@ SkinnedCharacterNode *DrawMember(const Team &team, Test test)
 	return nullptr;
 }
 
+constexpr uint32_t UNTIL_NEXT_LINE = 2050; // milliseconds: a team says one line in two seconds, and drops the others
+
 // Nothing for a null speaker or line. It goes by his name, so that one who is gone by then is silent.
 void SayLater(const SkinnedCharacterNode *speaker, const char *line, uint32_t milliseconds);
 

@@ -10,9 +10,8 @@
 namespace
 {
 constexpr float SHOUTING_DISTANCE = 600, CHEERING_DISTANCE = 800, ANY_DISTANCE = 9999999;
-constexpr uint32_t CHEERING_DELAY = 1000;          // milliseconds
-constexpr uint32_t WHEN_HE_MAY_SPEAK_AGAIN = 2050; // a team says one line in two seconds
-constexpr float HEARSAY = 0.55f;                   // the surity of what a mate has seen
+constexpr uint32_t CHEERING_DELAY = 1000; // milliseconds
+constexpr float HEARSAY = 0.55f;          // the surity of what a mate has seen
 
 constexpr const char *HVT_SIGHTED[] = {"tarvosighted", "orlissighted", "besksighted", "drennsighted", "yurkosighted"};
 constexpr RankLines RANKS = {"private", "pfc", "lcorporal", "corporal", "sargeant"};
@@ -80,7 +79,7 @@ void Team::ReactToNewHostile(SkinnedCharacterNode *spotter, SkinnedCharacterNode
 		speaker->ExecuteCommand(COMMAND_SPEAK, alarm.line);
 	else if (spotter && spotter->IsNotPlayer() && spotter->IsLedByPlayer() && IsEnemyOfPlayer(hostile))
 		spotter->ExecuteCommand(COMMAND_SPEAK, "surprise_enemy");
-	SayLater(speaker, alarm.secondLine, WHEN_HE_MAY_SPEAK_AGAIN);
+	SayLater(speaker, alarm.secondLine, UNTIL_NEXT_LINE);
 	if (alarm.affecter)
 		HandleAffecter(alarm.affecter);
 }

@@ -100,6 +100,12 @@ TEST(CallOuts, AnEnemyWarnsHisBand)
 	    {"intense_that_random", [](E &e) { e.enemy.GetAI()->SenseTarget(e.mate, {}, 1); }},
 	    {"signal_whistle", [](E &e) { e.enemy.GetTeam()->NotifyTeamOfTarget(e.player, *e.enemy.GetAI(), true); }},
 	    {"intense_alarm_random", [](E &e) { gAIManager->ReactToLightsOut(&e.GetScene()); }},
+	    {"intense_shot",
+	     [](E &e)
+	     {
+		     e.Hit(e.comrade, e.mate, 0);
+		     e.Run(1); // the comrade speaks first
+	     }},
 	    {"intense_strike", [](E &e) { gAIManager->ReactToArtillery(e.enemy.GetPos(), 200, true, true); }},
 	    {"warning_besk",
 	     [](E &e)

@@ -5,7 +5,7 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/places/CoverPointManager.h"
-#include "game/ai/squads/Team.h"
+#include "game/ai/squads/TeamMembers.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/tactics/TacticSurrender.h"
 
@@ -97,7 +97,7 @@ bool TacticHalvecsGoTo::FinishRestraining(KRAbsoluteTime now)
 		Say("order_surrender");
 		m_Character.ExecuteCommand(COMMAND_RESTRAIN, prisoner->GetName());
 		if (const size_t number = prisoner->GetIdentity().m_nHVT; number < std::size(SECURED_LINES))
-			Say(SECURED_LINES[number]);
+			SayLater(SECURED_LINES[number], UNTIL_NEXT_LINE);
 	}
 	m_AI.StopMovingToDestination();
 	m_vGoal = GetPos();
