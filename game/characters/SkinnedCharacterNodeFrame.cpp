@@ -82,8 +82,8 @@ void SkinnedCharacterNode::RunPendingInputs()
 {
 	if (m_Attack.m_bReloadRequested && m_AnimState.CanReload())
 	{
-		StartReload();
 		m_Attack.m_bReloadRequested = false;
+		InputReload();
 	}
 	RefreshRezoom();
 	if (m_Inputs.m_bLeanInput && !m_AnimState.IsTransitioning() && !m_AnimState.IsEquipping())

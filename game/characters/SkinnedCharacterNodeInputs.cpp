@@ -290,8 +290,12 @@ void SkinnedCharacterNode::InputReload()
 	const WeaponNode *weapon = GetEquippedWeapon();
 	const bool isFull =
 	    weapon && weapon->GetRoundsInClip() >= gAmmoManager->GetAmmoTypeData(weapon->GetAmmoType()).nClipSize;
-	if (!isFull && m_AnimState.CanReload())
+	if (isFull || m_AnimState.IsReloading())
+		return;
+	if (m_AnimState.CanReload())
 		StartReload();
+	else
+		m_Attack.m_bReloadRequested |= m_AnimState.IsTransitioning(); // as by the shot that is still kicking
 }
 
 void SkinnedCharacterNode::InputPutGunDown()

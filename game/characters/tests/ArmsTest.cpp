@@ -277,6 +277,21 @@ TEST_F(Arms, HeAimsAgainAfterAReloadThatHeBeganAiming)
 	EXPECT_TRUE(player.IsZoomed());
 }
 
+TEST_F(Arms, AReloadThatIsAskedForWhileTheShotStillKicksFollowsIt)
+{
+	Man &player = AddArmedPlayer();
+	const WeaponNode &rifle = *player.GetEquippedWeapon();
+	for (const float pause : {0.0f, 0.1f})
+	{
+		Hold(player, COMMAND_ATTACK, 0);
+		Run(pause);
+		ASSERT_TRUE(player.GetAnimState().IsAttacking()) << pause;
+		ASSERT_LT(rifle.GetRoundsInClip(), GetClipSize(rifle));
+		Do(player, COMMAND_RELOAD);
+		EXPECT_EQ(rifle.GetRoundsInClip(), GetClipSize(rifle)) << pause;
+	}
+}
+
 TEST_F(Arms, HeLowersHisSightsToRollAGrenade)
 {
 	Man &player = AddArmedPlayer("rifle_m203_iron");
