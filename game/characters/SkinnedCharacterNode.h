@@ -133,6 +133,7 @@ public:
 	SentryScan &GetScan() { return m_Scan; }
 	void MakeTrackable(); // on the radar, as what he is to the player
 	void MakeNotTrackable();
+	void GiveHimselfAway(); // by each shot, also of a mounted gun
 	bool RunsTactic(uint32_t type) const;
 	bool IsFleeing() const;
 

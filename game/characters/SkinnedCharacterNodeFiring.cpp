@@ -76,10 +76,8 @@ void SkinnedCharacterNode::SetMountedTrigger(GroundVehicleNode &vehicle, bool do
 	if (!down)
 		return vehicle.ReleaseTrigger(m_nVehicleSeat);
 	vehicle.PullTrigger(m_nVehicleSeat);
-	if (!HasTriggerDown()) // the vehicle has refused
-		return;
-	m_Attack.m_nMuzzleFlashFrames = MUZZLE_FLASH_FRAMES;
-	MakeTrackable();
+	if (HasTriggerDown()) // the vehicle may refuse
+		m_Attack.m_nMuzzleFlashFrames = MUZZLE_FLASH_FRAMES;
 }
 
 void SkinnedCharacterNode::PullTrigger(WeaponNode &weapon)
@@ -165,8 +163,11 @@ void SkinnedCharacterNode::AttackPrimary()
 		m_Attack.m_nMuzzleFlashFrames = MUZZLE_FLASH_FRAMES;
 		weapon->Fire();
 	}
+}
 
-	MakeTrackable(); // firing gives him away
+void SkinnedCharacterNode::GiveHimselfAway()
+{
+	MakeTrackable();
 	if (gGameData->GetDifficulty() == DIFFICULTY_SIMULATION && !(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD))
 		FlashOnRadars(*this, FLASH_ONCE);
 }

@@ -299,7 +299,10 @@ void WeaponNode::SpendRound(const FireData &shot)
 	m_Trigger.bRefireWait = true;
 
 	if (shot.pShooter)
+	{
 		gGameData->AddRoundFired(GetPlayerNumber(*shot.pShooter));
+		shot.pShooter->GiveHimselfAway();
+	}
 	PlayVibration(RUMBLE_EACH_SHOT, false);
 	AddRecoil(shot);
 	if (!m_bUnlimitedAmmo)
