@@ -97,6 +97,7 @@ public:
 	void UponFocus() override { m_View.m_bFocused = true; }
 	void UponUnFocus() override;
 	bool IsFocused() const { return m_View.m_bFocused; }
+	bool IsSeenFromInside() const; // the camera is his eyes
 	void EnterFirstPersonMode() { SetCameraType(CAMERA_FIRST_PERSON); }
 	void EnterMouseLookMode() { SetCameraType(CAMERA_MOUSE_LOOK); }
 	void SetMyGameHintText(const char *text, float seconds) const; // when a view follows him
@@ -445,7 +446,6 @@ private:
 	KRMATRIX GetArmsRoot() const;
 	KRMATRIX GetDrawnArmsRoot(const KRMATRIX &eye) const;
 	void ShowMuzzleFlash();
-	bool IsSeenFromInside() const;
 
 	// SkinnedCharacterNodeOptics.cpp
 	void TurnToReticle(const HalvecsViewPort &view);

@@ -150,7 +150,7 @@ void SkinnedCharacterNode::BeWounded(KRVECTOR3 point)
 		SetMaxMove(MAX_MOVE_WOUNDED);
 		m_Accuracy.m_fInjuryAccuracy = CRIPPLED_ACCURACY;
 	}
-	if (!IsFocused() || GetCameraType() != CAMERA_FIRST_PERSON) // before his own eyes it would fill the view
+	if (!IsSeenFromInside())
 		StartEffect(m_pBloodEffect, point);
 }
 

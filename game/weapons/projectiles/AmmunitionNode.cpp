@@ -200,8 +200,12 @@ CollisionResponse AmmunitionNode::HandleCollision(Node *other, KRVECTOR3 point, 
 void AmmunitionNode::HitNode(Node &other, KRVECTOR3 point, const KRMATRIX &place)
 {
 	const AmmoTypeData &type = GetTypeData();
-	if (type.fDamage > 0 && other.IsNodeOfType(NODECLASS_CHARACTER))
-		StartEffect(type.pCharacterEffect, place);
+	if (const SkinnedCharacterNode *man = SkinnedCharacterNode::From(&other); type.fDamage > 0 && man)
+	{
+		if (type.pCharacterEffect)
+			type.pCharacterEffect->Start(place, GetScene(), true, nullptr, Attachment::NO_BONE,
+			                             man->IsSeenFromInside() ? SFX_SOUNDS : SFX_EVERYTHING);
+	}
 	else if (type.fDamage > 0 && other.IsNodeOfType(NODECLASS_BONE) && !other.IsNodeOfType(NODECLASS_GROUND_VEHICLE))
 	{
 		static_cast<BoneNode &>(other).TakeDamage(type.fDamage, DAMAGE_BULLET, point, nullptr, -1, false);
