@@ -12,7 +12,6 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
-#include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/GPSField.h"
 #include "game/screens/hud/HintField.h"
 #include "game/screens/hud/Panels.h"
@@ -22,6 +21,7 @@
 #include "platform/wii/WiimoteDevice.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -32,10 +32,8 @@ constexpr uint32_t ACTION_ICON_COLOUR = 0xEEFFFFFF;
 constexpr int32_t CELL_ARROW = 0, CELL_WOUNDS = 1; // of "hitdirs"
 constexpr int32_t WORST_WOUNDS = 20;               // the health from which the edges of the view get no redder
 constexpr KRAbsoluteTime HIT_SHOWN{1000};
-constexpr float ARROW_SIZE = 0.1f; // of the view's height
-// From the middle, in clip space
-constexpr KRVECTOR2 ARROW_PLACES[] = {{0, 0.423f},  {0.225f, 0.3f},   {0.31725f, 0},  {0.225f, -0.3f},
-                                      {0, -0.423f}, {-0.225f, -0.3f}, {-0.31725f, 0}, {-0.225f, 0.3f}};
+constexpr float ARROW_SIZE = 0.1f;                   // of the view's height
+constexpr KRVECTOR2 ARROW_RING = {0.31725f, 0.423f}; // half its width and height, in clip space
 
 constexpr float NIGHT_VISION_LEVEL = 0.4f;           // the ambient light that the goggles raise a darker scene's to
 constexpr uint32_t NIGHT_VISION_FILTER = 0x50FF28FF; // for the sky and for flames, which take no colour from a scene
@@ -53,13 +51,6 @@ void AmplifyLight(const SceneLook &look)
 KRAbsoluteTime Now()
 {
 	return gTimeManager->GetGameTime();
-}
-
-// The player's body, or what lies behind the dialog of a lost map: the HUD has nothing more to tell.
-bool ShowsDefeat(const HalvecsViewPort &view)
-{
-	const BaseCameraNode *camera = view.GetCamera();
-	return (camera && camera->GetCameraType() == CAMERA_DEATH) || (gGameData->HasMapFailed() && gBaseApp->IsPaused());
 }
 } // namespace
 
@@ -159,7 +150,7 @@ TextField *HalvecsViewPort::PlaceText(TextField *text, int32_t size, float left,
 
 void HalvecsViewPort::Restart()
 {
-	m_HitTimes = {};
+	m_Hits = {};
 	m_pMenuNode = nullptr;
 	RemoveRadialMenu();
 	ClearCursorOverNode();
@@ -259,7 +250,12 @@ void HalvecsViewPort::UpdateTexts()
 void HalvecsViewPort::NotifyHit(uint32_t direction)
 {
 	if (direction < HIT_DIRECTIONS)
-		m_HitTimes[direction] = Now() + HIT_SHOWN;
+		m_Hits[direction] = {Now() + HIT_SHOWN, GetViewYaw()};
+}
+
+float HalvecsViewPort::GetViewYaw() const
+{
+	return GetYaw(GetVectorFromScreenPoint(0.5f, 0.5f).vDirection);
 }
 
 // ---- The frame
@@ -285,8 +281,6 @@ int32_t HalvecsViewPort::FieldRedraw()
 	if (m_bNightVision && GetCamera() && GetCamera()->GetScene())
 		AmplifyLight(GetCamera()->GetScene()->m_Look);
 
-	if (ShowsDefeat(*this))
-		return 1;
 	if (m_pHint)
 		DrawWounds(); // under the panels, which stand at the edges too
 	Field::FieldRedraw();
@@ -315,11 +309,13 @@ void HalvecsViewPort::DrawHitDirections() const
 	const KRMATRIX unstretch = MatrixFromRows({1 / GetAspectRatio(), 0, 0}, {0, 1, 0}, {0, 0, 1});
 	for (uint32_t i = 0; i < HIT_DIRECTIONS; ++i)
 	{
-		const float left = std::min((m_HitTimes[i] - Now()) / HIT_SHOWN, 1.0f);
+		const float left = std::min((m_Hits[i].tShownUntil - Now()) / HIT_SHOWN, 1.0f);
 		if (left <= 0)
 			continue;
-		KRMATRIX place = RotationZ(Radians(-45 * float(i))) * unstretch;
-		place.SetPos({ARROW_PLACES[i].x, ARROW_PLACES[i].y, 0});
+		// The arrow goes on pointing there when he turns.
+		const float toTheRight = Radians(45 * float(i) + GetViewYaw() - m_Hits[i].fViewYaw);
+		KRMATRIX place = RotationZ(-toTheRight) * unstretch;
+		place.SetPos({ARROW_RING.x * std::sin(toTheRight), ARROW_RING.y * std::cos(toTheRight), 0});
 		m_pHitDirections->DrawImage(CELL_ARROW, {FROM, FROM, TO, TO}, 0xFFFFFF00 + ToUInt32(255 * left), &place);
 	}
 }
@@ -327,7 +323,8 @@ void HalvecsViewPort::DrawHitDirections() const
 void HalvecsViewPort::DrawWounds() const
 {
 	const SkinnedCharacterNode *player = GetFocusCharacter();
-	if (!player || player->IsAGod() || player->GetHealth() <= 0 || player->GetHealth() >= FULL_HEALTH)
+	if (!player || player->IsAGod() || player->GetHealth() <= 0 || player->GetHealth() >= FULL_HEALTH ||
+	    player->GetLastDamageTime() == KRScaledTime()) // what he has brought from the last map heals by itself
 		return;
 	const int32_t spared = std::max(player->GetHealth() - WORST_WOUNDS, 0) * 255 / (FULL_HEALTH - WORST_WOUNDS);
 	UseViewport();

@@ -107,6 +107,11 @@ private:
 		float fDistance = FLT_MAX;
 		KRAbsoluteTime tNext;
 	};
+	struct Hit
+	{
+		KRAbsoluteTime tShownUntil;
+		float fViewYaw = 0; // where he looked then
+	};
 
 	// HalvecsViewPort.cpp
 	void AddPanels();
@@ -114,6 +119,7 @@ private:
 	TextField *PlaceText(TextField *text, int32_t size, float left, float top, float width, float height);
 	void UpdateTexts();
 	void DrawOverlays() const;
+	float GetViewYaw() const;
 	void DrawHitDirections() const;
 	void DrawWounds() const;
 
@@ -166,5 +172,5 @@ private:
 	uint32_t m_nMessagePriority = NO_MESSAGE;
 
 	std::unique_ptr<ImageArray> m_pActionIcons, m_pHitDirections;
-	std::array<KRAbsoluteTime, HIT_DIRECTIONS> m_HitTimes; // until when each arrow shows
+	std::array<Hit, HIT_DIRECTIONS> m_Hits;
 };
