@@ -1,6 +1,7 @@
 #include "disc/maker/sounds/Cues.h"
 
 #include <array>
+#include <utility>
 
 // A cue is a row of chords, a tempo and a mood; the mood says who plays what over them. All stay in the theme's D
 // minor.
@@ -89,6 +90,75 @@ void Mourning(const Bar &bar)
 		bar.stage.Play(Harp(bar.chord[i] + 12), bar.At(0.25f * static_cast<float>(i)), 0.15f, -0.45f, 0.6f);
 }
 
+// A march with a tune, which the harp takes over from the horn after four bars
+void SettingOut(const Bar &bar)
+{
+	constexpr int TUNE[4][4] = {{1, 2, 3, 3}, {3, 2, 1, 2}, {2, 3, 1, 1}, {3, 3, 2, 1}}; // notes of the chord
+	HoldChord(bar, 0.08f);
+	const bool byHorn = bar.number / 4 % 2 == 0;
+	for (int beat = 0; beat < (bar.last ? 1 : 4); ++beat)
+	{
+		const float at = bar.At(static_cast<float>(beat));
+		const int key = bar.chord[TUNE[bar.number % 4][beat]];
+		const bool strong = beat % 2 == 0;
+		bar.stage.Play(Bass(bar.chord[0] + (strong ? 0 : 7), 0.8f * bar.beat), at, strong ? 0.8f : 0.5f, 0, 0.05f);
+		bar.stage.Play(strong ? Drum() : Snare(), at, strong ? 0.45f : 0.25f, strong ? 0 : 0.35f, 0.4f);
+		if (byHorn || bar.last)
+			bar.stage.Play(Horn(key, (bar.last ? 4 : 0.95f) * bar.beat), at, 0.25f, 0.1f, 0.6f);
+		for (const float echo : {0.0f, 0.5f})
+			if (!byHorn)
+				bar.stage.Play(Harp(key + 12), at + echo * bar.beat, echo == 0 ? 0.34f : 0.18f, -0.45f, 0.5f);
+	}
+}
+
+// Plucked strings round and round, in threes and twos, each accent with a grace note from above
+void Dancing(const Bar &bar)
+{
+	constexpr int STEPS[8] = {3, 2, 1, 2, 3, 1, 2, 1}; // notes of the chord
+	HoldChord(bar, 0.05f);
+	for (int eighth = 0; eighth < (bar.last ? 1 : 8); ++eighth)
+	{
+		const float at = bar.At(0.5f * static_cast<float>(eighth));
+		const bool accent = eighth % 3 == 0;
+		const int key = bar.chord[STEPS[(eighth + 3 * bar.number) % 8]] + 12;
+		if (accent)
+			bar.stage.Play(Harp(key + 1), at, 0.16f, -0.3f, 0.4f);
+		bar.stage.Play(Harp(key), at + (accent ? 0.14f * bar.beat : 0), accent ? 0.42f : 0.26f, -0.3f, 0.4f);
+		bar.stage.Play(accent ? Drum() : Shaker(), at, accent ? 0.4f : 0.13f, accent ? 0.1f : 0.6f, 0.3f);
+		if (accent)
+			bar.stage.Play(Bass(bar.chord[0], 0.5f * bar.beat), at, 0.6f, 0, 0.05f);
+	}
+}
+
+// The harp rocks, the strings breathe, and the horn looks in every other bar
+void Caring(const Bar &bar)
+{
+	HoldChord(bar, 0.1f);
+	bar.stage.Play(Bass(bar.chord[0], 3.5f * bar.beat), bar.start, 0.45f, 0, 0.1f);
+	for (int eighth = 0; eighth < (bar.last ? 3 : 8); ++eighth)
+		bar.stage.Play(Harp(bar.chord[1 + (eighth < 4 ? eighth : 8 - eighth) % 3] + 12),
+		               bar.At(0.5f * static_cast<float>(eighth)), eighth % 4 == 0 ? 0.3f : 0.2f, -0.45f, 0.6f);
+	if (bar.number % 2 == 1)
+		bar.stage.Play(Horn(bar.chord[3], 2.5f * bar.beat), bar.At(1), 0.2f, 0.1f, 0.8f);
+}
+
+// The bass goes on tiptoe, and the horn slips off its note
+void Scheming(const Bar &bar)
+{
+	HoldChord(bar, 0.05f);
+	for (const auto &[beat, step] : {std::pair{0.0f, 0}, {1.0f, 3}, {1.5f, 2}, {2.0f, 0}, {3.0f, -1}})
+		if (!bar.last || beat == 0)
+			bar.stage.Play(Bass(bar.chord[0] + step, 0.3f * bar.beat), bar.At(beat), beat == 0 ? 0.9f : 0.6f, 0, 0.1f);
+	for (const float beat : {0.5f, 2.5f, 3.5f})
+		if (!bar.last)
+			bar.stage.Play(Shaker(), bar.At(beat), 0.16f, 0.6f, 0.3f);
+	if (bar.number % 2 == 1 || bar.last)
+	{
+		bar.stage.Play(Horn(bar.chord[3] - 12, bar.beat), bar.At(1), 0.26f, 0.1f, 0.7f);
+		bar.stage.Play(Horn(bar.chord[3] - 13, 1.6f * bar.beat), bar.At(2), 0.22f, 0.1f, 0.7f);
+	}
+}
+
 struct Cue
 {
 	const char *name;
@@ -97,7 +167,7 @@ struct Cue
 	std::vector<Chord> chords;
 };
 
-const Cue CUES[] = {
+const Cue OF_MOMENTS[] = {
     {"mus_stack_full", Waiting, 84, {D_MINOR, D_MINOR, E_FLAT, D_MINOR}},
     {"mus_sniper_theme", Waiting, 66, {D_MINOR, B_FLAT, G_MINOR, A_MAJOR}},
     {"mus_takedown_base", Fighting, 152, {D_MINOR, D_MINOR, E_FLAT, D_MINOR, C_MAJOR, D_MINOR}},
@@ -110,19 +180,45 @@ const Cue CUES[] = {
     {"mus_teammate_death", Mourning, 76, {G_MINOR, D_MINOR}},
     {"mus_main_death", Mourning, 60, {D_MINOR, B_FLAT, G_MINOR, A_MAJOR, D_MINOR}},
 };
+
+const Cue OF_MENUS[] = {
+    {"mus_insertion_1", SettingOut, 104, {D_MINOR, F_MAJOR, C_MAJOR, D_MINOR, B_FLAT, G_MINOR, A_MAJOR, D_MINOR}},
+    {"mus_insertion_2", SettingOut, 92, {F_MAJOR, C_MAJOR, D_MINOR, B_FLAT, F_MAJOR, C_MAJOR, B_FLAT, F_MAJOR}},
+    {"mus_insertion_3", SettingOut, 118, {G_MINOR, D_MINOR, E_FLAT, B_FLAT, C_MAJOR, F_MAJOR, A_MAJOR, D_MAJOR}},
+    {"mus_bazaar", Dancing, 112, {D_MAJOR, E_FLAT, D_MAJOR, G_MINOR, C_MAJOR, E_FLAT, D_MAJOR, E_FLAT, D_MAJOR}},
+    {"mus_arabian_1", Dancing, 88, {G_MINOR, F_MAJOR, E_FLAT, D_MAJOR, G_MINOR, F_MAJOR, E_FLAT, D_MAJOR}},
+    {"mus_arabian_1_fast", Dancing, 138, {G_MINOR, F_MAJOR, E_FLAT, D_MAJOR, C_MAJOR, E_FLAT, D_MAJOR, G_MINOR}},
+    {"mus_medic_transit-noloop", Caring, 96, {B_FLAT, F_MAJOR, G_MINOR, D_MINOR, E_FLAT, B_FLAT, C_MAJOR, F_MAJOR}},
+    {"mus_medic_working", Caring, 76, {D_MINOR, B_FLAT, F_MAJOR, C_MAJOR, G_MINOR, A_MAJOR, D_MINOR}},
+    {"mus_hvt_theme-noloop", Scheming, 96, {D_MINOR, D_MINOR, G_MINOR, D_MINOR, E_FLAT, A_MAJOR, D_MINOR, D_MINOR}},
+    {"mus_generic_bad_guy", Scheming, 80, {G_MINOR, E_FLAT, G_MINOR, D_MAJOR, C_MAJOR, E_FLAT, G_MINOR}},
+    {"mus_vehicle-noloop", Fighting, 112, {D_MINOR, C_MAJOR, B_FLAT, C_MAJOR, F_MAJOR, E_FLAT, A_MAJOR, D_MINOR}},
+    {"mus_takedown_short", Fighting, 144, {G_MINOR, G_MINOR, D_MINOR, D_MINOR, E_FLAT, C_MAJOR, A_MAJOR, D_MINOR}},
+    {"mus_takedown_short_2", Fighting, 126, {D_MINOR, F_MAJOR, G_MINOR, B_FLAT, C_MAJOR, A_MAJOR, D_MINOR}},
+    {"mus_takedown_short_3", Fighting, 158, {B_FLAT, C_MAJOR, D_MINOR, B_FLAT, C_MAJOR, F_MAJOR, A_MAJOR, D_MINOR}},
+};
 } // namespace
 
 std::vector<const char *> ListCues()
 {
 	std::vector<const char *> names;
-	for (const Cue &cue : CUES)
+	for (const Cue &cue : OF_MOMENTS)
+		names.push_back(cue.name);
+	for (const Cue &cue : OF_MENUS)
 		names.push_back(cue.name);
 	return names;
 }
 
+float GetCuePeak(size_t number)
+{
+	constexpr float MOMENT = 0.95f; // the game plays most of them far below full volume
+	return number < std::size(OF_MOMENTS) ? MOMENT : THEME_PEAK;
+}
+
 Stage PlayCue(size_t number)
 {
-	const Cue &cue = CUES[number];
+	constexpr size_t MOMENTS = std::size(OF_MOMENTS);
+	const Cue &cue = number < MOMENTS ? OF_MOMENTS[number] : OF_MENUS[number - MOMENTS];
 	const float beat = 60 / cue.tempo;
 	const auto bars = static_cast<int>(cue.chords.size());
 	Stage stage(static_cast<float>(4 * bars) * beat + RING_OUT);

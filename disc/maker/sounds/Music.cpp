@@ -90,8 +90,8 @@ void WritePiece(DiscWriter &disc, const std::string &name, const Stage &piece, f
 void MakeMusic(DiscWriter &disc)
 {
 	RestartNoise();
-	WritePiece(disc, "mus_menu_trailer", Theme(), 0.65f);
+	WritePiece(disc, "mus_menu_trailer", Theme(), THEME_PEAK);
 	const std::vector<const char *> cues = ListCues();
 	for (size_t i = 0; i < cues.size(); ++i)
-		WritePiece(disc, cues[i], PlayCue(i), 0.95f); // the game plays most of them far below full volume
+		WritePiece(disc, cues[i], PlayCue(i), GetCuePeak(i));
 }

@@ -1,6 +1,7 @@
 #include "tests/GameFixture.h"
 
 #include "engine/audio/KRAudioManager.h"
+#include "engine/audio/SoundSystem.h"
 #include "engine/foundation/Complaint.h"
 #include "engine/script/Commander.h"
 #include "engine/settings/KRPreferences.h"
@@ -10,6 +11,7 @@
 #include "platform/wii/VeltraneEngine.h"
 
 #include <algorithm>
+#include <set>
 
 namespace
 {
@@ -24,6 +26,21 @@ int GetPeak()
 } // namespace
 
 // The ways through the front end, as a player takes them
+
+TEST_F(GameTest, TheMenusMusicGoesThroughAllItsPieces)
+{
+	const Game game;
+	gAudioManager->MenuEnableMusic(true);
+	std::set<int32_t> heard;
+	for (int piece = 0; piece < 300; ++piece)
+	{
+		gSoundSystem->StopMusic(0);
+		gAudioManager->Update();
+		heard.insert(gSoundSystem->GetCurrentMusicID());
+	}
+	EXPECT_EQ(heard.size(), 19u);
+	EXPECT_FALSE(heard.contains(-1));
+}
 
 TEST_F(GameTest, AVolumeIsHeardAtOnceAndThereAtTheNextStart)
 {
