@@ -213,7 +213,9 @@ bool GameData::SnapRestart(RestartMode mode)
 	if (m_bHardDead)
 		return false;
 
-	const std::unique_ptr<SavedGame> game = ReadGame(gDossier->GetProfileName(), GetFileSlot());
+	std::unique_ptr<SavedGame> game = ReadGame(gDossier->GetProfileName(), GetFileSlot());
+	if (game->status == SaveStatus::Unreadable) // one failure of the disk would cost the checkpoint
+		game = ReadGame(gDossier->GetProfileName(), GetFileSlot());
 	const bool fromMapStart = mode == RESTART_MAP || !game->checkpoint;
 	if (!m_bMapSaved || game->status != SaveStatus::Good || (fromMapStart && !game->mapStart))
 	{
