@@ -1,6 +1,7 @@
 #include "game/tactics/squad/TacticFlank.h"
 
 #include "engine/foundation/KRMath.h"
+#include "engine/scene/level/Environment.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/places/CoverPointManager.h"
@@ -79,13 +80,21 @@ void TacticFlank::Move(KRAbsoluteTime now)
 
 	m_AI.ReleaseTrigger();
 	const bool onRoute = m_AI.GetDestination() == m_AI.GetOrderPos();
-	if (onRoute && m_AI.IsOnFinalLeg())
+	if (onRoute && m_AI.IsOnFinalLeg() && (SeesPlace() || !IsWalking()))
 	{
 		m_AI.StopMovingToDestination();
 		m_Stage = Stage::Ended;
 	}
 	else if (!onRoute || !IsWalking())
 		PlanRoute();
+}
+
+// He may have been kept from the very corner, and has to go on until he does.
+bool TacticFlank::SeesPlace() const
+{
+	constexpr KRVECTOR3 KNEE_HIGH{0, 0, 20};
+	const KRVECTOR3 eye = m_Character.GetFirstPersonCameraPos();
+	return !gEnvironment->SphereIntersectsTerrain(GetScene(), eye, m_AI.GetOrderPos() + KNEE_HIGH - eye, 1, SWEEP_SHOT);
 }
 
 // A way without a corner is no flank.

@@ -2,8 +2,8 @@
 
 #include "game/tactics/Tactic.h"
 
-// He goes to a place by a way that keeps clear of his leader's line of fire, and stops at its last corner ("flan").
-// He passes by the enemy whom he knew of, and fights those whom he meets.
+// He goes to a place by a way that keeps clear of his leader's line of fire, and stops behind its last corner, as soon
+// as he sees the place ("flan"). He passes by the enemy whom he knew of, and fights those whom he meets.
 class TacticFlank : public Tactic
 {
 public:
@@ -33,6 +33,7 @@ private:
 	void Engage(KRAbsoluteTime now);
 	void WatchFromCorner(KRAbsoluteTime now);
 	bool IsUnderFire() const;
+	bool SeesPlace() const;
 
 	Stage m_Stage = Stage::Start;
 	KRVECTOR3 m_vFlankStart; // where the leader stood
