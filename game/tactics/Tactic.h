@@ -131,9 +131,9 @@ protected:
 	void ChooseAimTarget();
 	bool SetGunDown(bool down); // answers with its argument
 	bool IsGunAgainstWall() const;
-	bool AimThrowAt(KRVECTOR3 target, float tolerance);  // true once he looks the way that his grenade must go
-	void LookAtPathToLastKnown();                        // only with an aim target
-	bool AdjustVectorAwayFromWall(KRVECTOR3 &direction); // whether there is one
+	bool LookToThrow(KRVECTOR3 direction, float tolerance); // true once he looks that way
+	void LookAtPathToLastKnown();                           // only with an aim target
+	bool AdjustVectorAwayFromWall(KRVECTOR3 &direction);    // whether there is one
 
 	// ---- Cover (TacticCover.cpp)
 	void UseCover(KRAbsoluteTime now, uint32_t uses = STEP_ASIDE | HIDE_IN_TURN);

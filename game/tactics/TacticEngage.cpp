@@ -9,6 +9,7 @@
 #include "game/ai/places/CoverPointManager.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/tactics/GrenadeThrow.h"
 
 #include <algorithm>
 
@@ -130,7 +131,8 @@ bool TacticEngage::DecideToThrowGrenade(KRAbsoluteTime now)
 	const KRVECTOR3 to =
 	    gCoverPointManager->GetPoppedHeadPosition(*his).value_or(his->position + A_LITTLE_HIGHER) + A_LITTLE_HIGHER;
 	const IgnoreInSweeps himself(&m_Character);
-	return !gEnvironment->SphereIntersectsAnything(GetScene(), *from, to - *from, 2, SWEEP_SHOT);
+	return !gEnvironment->SphereIntersectsAnything(GetScene(), *from, to - *from, 2, SWEEP_SHOT) &&
+	       PlanThrow(m_Character, *m_Character.GetFragGrenade(), *from, his->position);
 }
 
 bool TacticEngage::DecideToLowerGun(KRAbsoluteTime)

@@ -88,17 +88,10 @@ bool Tactic::IsGunAgainstWall() const
 	return !GetBody().IsReloading() && m_Character.GetSightClearance() < GUN_CLEARANCE;
 }
 
-// On the flatter of the two arcs that end there, or on the longest.
-bool Tactic::AimThrowAt(KRVECTOR3 target, float tolerance)
+bool Tactic::LookToThrow(KRVECTOR3 direction, float tolerance)
 {
 	constexpr float FAR = 1000;
-	const WeaponNode *grenade = m_Character.GetEquippedWeapon();
-	const KRVECTOR3 eye = m_Character.GetFirstPersonCameraPos(), way = target - eye;
-	const float reach = grenade ? LengthSquared(grenade->GetMode().vVelocity) / GRAVITY : 0; // on level ground
-	const float spare = Square(reach) - LengthSquared(Flat(way)) - 2 * reach * way.z;
-	const float rise = spare > 0 ? reach - std::sqrt(spare) : Length(Flat(way));
-	const KRVECTOR3 direction = Normalized(Flat(way) + WORLD_UP * rise);
-	m_AI.SetLookAt(eye + direction * FAR);
+	m_AI.SetLookAt(m_Character.GetFirstPersonCameraPos() + direction * FAR);
 	return LooksAlong(direction, tolerance);
 }
 

@@ -95,7 +95,14 @@ TacticGrenadeCover::Stage TacticGrenadeCover::PullPin()
 	const CoverPoint *his = enemy ? enemy->GetCoverPoint() : nullptr;
 	if (!GetCover() || !his)
 		return Stage::TakeRifle;
+	WeaponNode &grenade = *m_Character.GetEquippedWeapon();
+	const KRVECTOR3 from = gCoverPointManager->GetPoppedHeadPosition(*GetCover()).value_or(m_Character.GetHeadPos());
+	const std::optional<GrenadeThrow> plan = PlanThrow(m_Character, grenade, from, his->position);
+	if (!plan)
+		return Stage::TakeRifle;
+	m_Throw = *plan;
 	m_vTarget = gCoverPointManager->GetPoppedHeadPosition(*his).value_or(his->position) + KRVECTOR3{0, 0, 10};
+	grenade.SetFireMode(m_Throw.mode);
 	Do(COMMAND_ATTACK);
 	return Stage::WaitForPin;
 }
@@ -136,7 +143,7 @@ TacticGrenadeCover::Stage TacticGrenadeCover::PopOut()
 TacticGrenadeCover::Stage TacticGrenadeCover::Aim()
 {
 	constexpr float MISS = 5;
-	return AimThrowAt(m_vTarget, MISS / Distance(m_vTarget, GetPos())) ? Stage::Throw : Stage::Aim;
+	return LookToThrow(m_Throw.direction, MISS / Distance(m_vTarget, GetPos())) ? Stage::Throw : Stage::Aim;
 }
 
 TacticGrenadeCover::Stage TacticGrenadeCover::Throw()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/tactics/GrenadeThrow.h"
 #include "game/tactics/Tactic.h"
 
 // From behind his cover he throws one grenade at an enemy who is behind his own, takes up his rifle again and goes on
@@ -43,5 +44,6 @@ private:
 
 	Stage m_Stage = Stage::Hide;
 	KRVECTOR3 m_vTarget;
+	GrenadeThrow m_Throw;
 	KRAbsoluteTime m_tFightUntil;
 };

@@ -151,6 +151,13 @@ const AmmoTypeData &AmmoManager::GetAmmoTypeData(int32_t index) const
 	return IsType(index) ? m_aTypes[index].data : NONE;
 }
 
+float AmmoManager::GetDrag(int32_t index) const
+{
+	const AmmunitionNode *prototype = IsType(index) ? m_aTypes[index].pPrototype.get() : nullptr;
+	const PhysicsProperties *body = prototype ? prototype->GetPhysicsProperties() : nullptr;
+	return body ? body->fDamping : 0;
+}
+
 const char *AmmoManager::GetTypeName(int32_t index)
 {
 	return IsType(index) ? TYPE_NAMES[index].data() : "";

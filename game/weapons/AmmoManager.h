@@ -41,6 +41,7 @@ public:
 	// Types
 	int32_t RegisterAmmo(const char *name);                   // its index, or AMMO_NONE
 	const AmmoTypeData &GetAmmoTypeData(int32_t index) const; // for AMMO_NONE, one with an empty clip
+	float GetDrag(int32_t index) const;                       // the share of its speed that one loses in a second
 	static const char *GetTypeName(int32_t index);            // empty for none
 	static uint32_t GetNameCode(int32_t index);               // the first four letters, as saved games know it
 	int32_t GetAmmoTypeIndexByHash(uint32_t nameCode) const;  // the first that was ever loaded, or AMMO_NONE

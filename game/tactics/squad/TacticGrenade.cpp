@@ -4,6 +4,7 @@
 #include "engine/scene/level/Environment.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/weapons/WeaponNode.h"
 
 void TacticGrenade::Init(KRAbsoluteTime now)
 {
@@ -55,7 +56,8 @@ void TacticGrenade::TakeGunAgain()
 
 void TacticGrenade::Refresh(KRAbsoluteTime now)
 {
-	constexpr float BEFORE_IT_ROLLS = 0.75f; // of the way
+	constexpr float ON_TARGET = 0.02f;
+	constexpr KRAbsoluteTime PATIENCE{5000}; // with somebody in the way
 	Tactic::Refresh(now);
 	if (m_Stage == Stage::Thrown)
 		return;
@@ -69,11 +71,13 @@ void TacticGrenade::Refresh(KRAbsoluteTime now)
 	const bool holdsGrenade = TakeGrenade();
 	if (m_Stage == Stage::Approach)
 		return Approach();
-	const bool aimed = AimThrowAt(Lerp(Flat(GetPos()) + WORLD_UP * m_vTarget.z, m_vTarget, BEFORE_IT_ROLLS), 0.2f);
+	const bool aimed = LookToThrow(m_Throw.direction, ON_TARGET);
 	if (m_Stage == Stage::PullPin && holdsGrenade && (m_Character.CanFireWeapon() || GetBody().HasPinOut()))
 	{
+		m_Character.GetEquippedWeapon()->SetFireMode(m_Throw.mode);
 		if (!GetBody().HasPinOut())
 			Do(COMMAND_ATTACK);
+		m_tPinPulled = now;
 		m_Stage = Stage::Aim;
 	}
 	if (m_Stage == Stage::Release)
@@ -82,7 +86,7 @@ void TacticGrenade::Refresh(KRAbsoluteTime now)
 		m_tThrown = now;
 		m_Stage = Stage::Thrown;
 	}
-	else if (m_Stage == Stage::Aim && aimed)
+	else if (m_Stage == Stage::Aim && aimed && (IsWayStillClear() || now > m_tPinPulled + PATIENCE))
 		m_Stage = Stage::Release;
 }
 
@@ -98,18 +102,46 @@ bool TacticGrenade::TakeGrenade()
 
 void TacticGrenade::Approach()
 {
-	constexpr float FARTHEST_THROW = 2100;
 	const KRVECTOR3 way = m_vTarget - GetPos();
 	const IgnoreInSweeps himself(&m_Character);
-	if (gEnvironment->SphereIntersectsAnything(GetScene(), GetPos(), way * 0.92f, 5, SWEEP_COLLIDEABLE | SWEEP_PORTALS))
-		FindClearLine();
-	else if (Length(way) >= FARTHEST_THROW)
-		m_AI.SetDestination(m_vTarget, m_AI.GetOrderScene());
-	else
+	if (PlanHisThrow())
 	{
 		m_AI.StopMovingToDestination();
 		m_Stage = Stage::PullPin;
 	}
+	else if (gEnvironment->SphereIntersectsAnything(GetScene(), GetPos(), way * 0.92f, 5,
+	                                                SWEEP_COLLIDEABLE | SWEEP_PORTALS))
+		FindClearLine();
+	else
+		m_AI.SetDestination(m_vTarget, m_AI.GetOrderScene());
+}
+
+bool TacticGrenade::PlanHisThrow()
+{
+	const WeaponNode *grenade = m_Character.GetWeapon(m_AI.HasOrder(ORDER_SMOKE) ? SLOT_SMOKE : SLOT_FRAG);
+	const std::optional<GrenadeThrow> plan =
+	    grenade ? PlanThrow(m_Character, *grenade, m_Character.GetFirstPersonCameraPos(), m_vTarget) : std::nullopt;
+	m_Throw = plan.value_or(m_Throw);
+	return plan.has_value();
+}
+
+// A comrade may have stepped into it while he was taking aim.
+bool TacticGrenade::IsWayStillClear()
+{
+	const KRVECTOR3 before = m_Throw.direction;
+	if (!PlanHisThrow())
+		return false;
+	m_Character.GetEquippedWeapon()->SetFireMode(m_Throw.mode);
+	return Distance(m_Throw.direction, before) < 0.1f;
+}
+
+void TacticGrenade::ThrowFromHere()
+{
+	constexpr float SLOPE = 0.5f;
+	const KRVECTOR3 way = Flat(m_vTarget - GetPos());
+	if (!PlanHisThrow())
+		m_Throw = {Normalized((Length(way) > 1 ? Normalized(way) : m_Character.GetFacingVector()) + WORLD_UP * SLOPE)};
+	m_Stage = Stage::PullPin;
 }
 
 // First from beside his leader, then from nearer; with no way there either, from where he is.
@@ -126,12 +158,12 @@ void TacticGrenade::FindClearLine()
 			return;
 	m_bArrivedOnce = true;
 	if (KRVECTOR3 place = m_vTarget; !WalkTo(place, m_AI.GetOrderScene()) && !WalkTo(place, GetScene()))
-		m_Stage = Stage::PullPin;
+		ThrowFromHere();
 }
 
 void TacticGrenade::ArrivedAtDestination(KRAbsoluteTime now)
 {
 	Tactic::ArrivedAtDestination(now);
 	if (std::exchange(m_bArrivedOnce, true) && m_Stage == Stage::Approach)
-		m_Stage = Stage::PullPin;
+		ThrowFromHere();
 }

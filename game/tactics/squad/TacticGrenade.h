@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/tactics/GrenadeThrow.h"
 #include "game/tactics/Tactic.h"
 
 // He gets to where he can throw a grenade at the place that he was shown, throws it, and goes back to the order that he
@@ -30,12 +31,16 @@ private:
 	void DecideBeforeThrow();
 	bool TakeGrenade();
 	void Approach();
+	bool PlanHisThrow(); // false when he must get nearer, or to a clear line
+	bool IsWayStillClear();
+	void ThrowFromHere();
 	void FindClearLine();
 	void TakeGunAgain();
 
 	Stage m_Stage = Stage::Approach;
 	KRVECTOR3 m_vTarget;
-	KRAbsoluteTime m_tThrown;
+	GrenadeThrow m_Throw;
+	KRAbsoluteTime m_tPinPulled, m_tThrown;
 	bool m_bWentToLeader = false; // who could see the place
 	bool m_bArrivedOnce = false;
 	bool m_bSaidMoving = false;
