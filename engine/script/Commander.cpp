@@ -5,6 +5,7 @@
 #include "engine/foundation/Complaint.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/script/Expression.h"
+#include "engine/script/FormerHandlers.h"
 #include "engine/script/Scope.h"
 #include "engine/script/TimeManager.h"
 
@@ -37,6 +38,7 @@ void Trace(const char *when, const char *text)
 Commander::Commander() : m_pRoot(std::make_unique<Scope>("commander")), m_bTrace(std::getenv("HALVECS_TRACE"))
 {
 	gCommander = this;
+	FormerHandlers::Forget();
 	RegisterAs("com");
 }
 
@@ -71,6 +73,7 @@ void Commander::UnregisterCommandHandler(CommandHandler *handler)
 		return;
 	m_Handlers.erase(handler->m_sName);
 	m_Order.erase(handler->m_sName);
+	FormerHandlers::Add(handler->m_sName);
 	handler->m_bRegistered = false;
 }
 
@@ -180,7 +183,7 @@ int32_t Commander::RunRSRCFile(const char *kind, const char *name, const char *a
 		script = Asset(kind, name);
 	if (!script)
 	{
-		StaticPostNewDebugLine(StrFormat("there is no script %s.%s", name, kind));
+		Report(std::string(name) + "." + kind, "is no script");
 		return 0;
 	}
 

@@ -1,7 +1,7 @@
 #include "engine/script/Expression.h"
 
-#include "engine/foundation/KRScan.h"
 #include "engine/script/Commander.h"
+#include "engine/script/FormerHandlers.h"
 #include "engine/script/Scope.h"
 
 #include <algorithm>
@@ -50,6 +50,15 @@ bool IsDeclaration(const char *text)
 bool IsStatementEnd(char character)
 {
 	return character == '\0' || character == ',' || character == '\r' || character == '\n';
+}
+
+void ReportUnanswered(const char *call)
+{
+	const std::string_view name(call, std::strcspn(call, "."));
+	if (name == call || gCommander->FindCommandHandler(call))
+		gCommander->Report(call, "is no command");
+	else if (name != "focus" && name != "gcamera" && !FormerHandlers::Have(name)) // nobody may have it at the moment
+		gCommander->Report(call, "speaks to nobody");
 }
 
 // Null for a quote without an end, which means nothing.
@@ -301,5 +310,5 @@ void Function::Evaluate(Variable &result)
 	if (dot && FourCC(dot + 1) == FourCC("quit") && !gCommander->FindCommandHandler(m_pCall))
 		return;
 	if (handler->HandleCommand(dot ? dot + 1 : m_pCall, arguments, m_nCount, &result) != 0)
-		Commander::StaticPostNewDebugLine(StrFormat("%s was not handled", m_pCall));
+		ReportUnanswered(m_pCall);
 }

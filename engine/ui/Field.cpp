@@ -424,6 +424,11 @@ void Field::ReportFault(const std::string &text, const char *complaint)
 int32_t Field::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
 	static constexpr Word<Field> WORDS[] = {
+	    // What widgets tell their page, which need not listen
+	    {"cycle", ANY, NO_EFFECT},
+	    {"litm", ANY, NO_EFFECT},
+	    {"scroll", ANY, NO_EFFECT},
+
 	    {"visible", AtLeast(1, REFUSE), [](auto &field, Arguments in) { field.SetFieldVisible(in.Boolean(0)); }},
 	    {"enable", AtLeast(1, REFUSE), [](auto &field, Arguments in) { field.SetFieldEnabled(in.Boolean(0)); }},
 	    {"depth", AtLeast(1, REFUSE), [](auto &field, Arguments in) { field.SetFieldDepth(in.Integer(0)); }},

@@ -3,6 +3,7 @@
 #include "engine/audio/KRAudioManager.h"
 #include "engine/audio/SoundSystem.h"
 #include "engine/files/Chunks.h"
+#include "engine/files/KRAssetManager.h"
 #include "engine/files/KRStdio.h"
 #include "engine/files/SnapshotRecords.h"
 #include "engine/foundation/KRText.h"
@@ -112,7 +113,8 @@ void HalvecsApp::LeaveLoading(HALVECS_APP_MODE next)
 	HoldWorld(true);
 	if (!continuing)
 		gGameData->GoToCheckpoint(FIRST_CHECKPOINT);
-	gCommander->RunRSRCFile("txt", m_sSceneName.c_str());
+	if (gAssetManager->AssetExists("txt", m_sSceneName.c_str())) // its start script
+		gCommander->RunRSRCFile("txt", m_sSceneName.c_str());
 }
 
 // ---- Play

@@ -2,6 +2,8 @@
 
 #include "engine/foundation/KRMath.h"
 
+#include <algorithm>
+
 namespace levels
 {
 
@@ -53,6 +55,12 @@ std::vector<Box> Solid::GetObstacles() const
 	return {{box.ToWorld(size / 2) - size / 2, size, box.yaw}, {box.ToWorld(cut + size / 2) - size / 2, size, box.yaw}};
 }
 
+bool NodeLine::Says(std::string_view key, std::string_view value) const
+{
+	return std::ranges::any_of(settings,
+	                           [&](const Setting &setting) { return setting.key == key && setting.value == value; });
+}
+
 void Level::Blame(int line, const std::string &what)
 {
 	if (mistake.empty())
@@ -65,6 +73,14 @@ const Room *Level::FindOpenRoom() const
 		if (scenes[room.scene].open)
 			return &room;
 	return nullptr;
+}
+
+const NodeLine *Level::FindPlayer() const
+{
+	const auto found = std::ranges::find_if(
+	    nodes, [](const NodeLine &node)
+	    { return node.className == "spawner" && node.Says("team", "0") && node.Says("slot", "0"); });
+	return found == nodes.end() ? nullptr : &*found;
 }
 
 int Level::FindScene(const KRVECTOR3 &point) const

@@ -212,6 +212,8 @@ struct NodeLine : Placed
 	KRVECTOR3 position;
 	float yaw = 0;
 	std::vector<Setting> settings;
+
+	bool Says(std::string_view key, std::string_view value) const;
 };
 
 // A key of the camera's round
@@ -286,6 +288,7 @@ struct Level
 
 	std::string GetSceneName(int scene) const { return scene == 0 ? name : name + "_" + scenes[scene].name; }
 	const Room *FindOpenRoom() const;
+	const NodeLine *FindPlayer() const; // his spawner; null for a level that is only looked at
 	// The scene that a point lies in, indoors before outdoors; -1 for none.
 	int FindScene(const KRVECTOR3 &point) const;
 };

@@ -224,8 +224,10 @@ void MakeLevel(DiscWriter &disc, const ShapeLibrary &shapes, const std::string &
 	WriteScenario(disc, level);
 	StopAtMistake(level.mistake);
 	PackLevel(disc, level, earlier);
-	if (!std::filesystem::exists(disc.GetFolder() / disc.GetPath("txt", name))) // a start script of its own
-		disc.Write("txt", name, std::string("gcamera.settransform(viewpoint)\n"));
+	if (std::filesystem::exists(disc.GetFolder() / disc.GetPath("txt", name)))
+		return; // it has a start script of its own
+	disc.Write("txt", name,
+	           std::string(level.FindPlayer() ? "aim.refreshes(120)\n" : "gcamera.settransform(viewpoint)\n"));
 }
 } // namespace
 } // namespace levels

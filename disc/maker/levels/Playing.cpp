@@ -13,12 +13,6 @@ namespace levels
 {
 namespace
 {
-bool IsOfPlayer(const Spawner &spawner)
-{
-	return spawner.m_Spawn.nKind == SPAWN_CHARACTER && spawner.m_Spawn.nTeam == PLAYER_TEAM &&
-	       spawner.m_Spawn.nSlot == 0;
-}
-
 // They are played from the first on, up to one that is final. Returns how many that are.
 uint32_t CheckCheckpoints(Level &level, int32_t line)
 {
@@ -67,7 +61,6 @@ void CheckPlay(Level &level)
 {
 	std::vector<const Spawner *> men;
 	std::set<std::string> names;
-	int32_t start = 0;
 	for (const NodeLine &node : level.nodes)
 	{
 		const auto *spawner = FindHandler<Spawner>(node.name.c_str());
@@ -81,18 +74,17 @@ void CheckPlay(Level &level)
 			continue;
 		CheckSlot(level, node.line, *spawner, men);
 		men.push_back(spawner);
-		if (IsOfPlayer(*spawner))
-			start = node.line;
 	}
-	if (start == 0)
+	const NodeLine *player = level.FindPlayer();
+	if (!player)
 		return;
 
-	const uint32_t last = CheckCheckpoints(level, start);
+	const uint32_t last = CheckCheckpoints(level, player->line);
 	for (const NodeLine &node : level.nodes)
 		if (const auto *trigger = FindHandler<TriggerNode>(node.name.c_str());
 		    trigger && trigger->m_Settings.dwCheckpoint > last)
 			level.Blame(node.line, "no player gets to checkpoint " + std::to_string(trigger->m_Settings.dwCheckpoint));
-	CheckRefuges(level, start);
+	CheckRefuges(level, player->line);
 }
 
 } // namespace levels

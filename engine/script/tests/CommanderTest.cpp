@@ -254,7 +254,7 @@ TEST(Commander, TracesLinesWhenTheEnvironmentAsksForIt)
 		commander.Refresh(KRAbsoluteTime());
 		EXPECT_EQ(testing::internal::GetCapturedStderr(), "[0] in 500 ms: nobody.open()\n"
 		                                                  "[0] run: nobody.open()\n"
-		                                                  "[0] note: nobody.open was not handled\n");
+		                                                  "command line \"nobody.open\": speaks to nobody\n");
 	}
 	unsetenv("HALVECS_TRACE");
 }

@@ -128,7 +128,9 @@ int32_t SPLoadMissionMenu::HandleCommand(const char *word, Variable **arguments,
 	    {Whole("loadmission"), ANY, [](auto &menu, Arguments) { menu.AskToBegin(); }},
 	    {"begin", ANY, [](auto &menu, Arguments) { menu.Begin(); }},
 	};
-	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(NOT_HANDLED);
+	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
+		return *answer;
+	return GameMenuField::HandleCommand(word, arguments, count, result);
 }
 
 int32_t SPLoadMissionMenu::GetConsoleVariable(const char *name, Variable *variable)

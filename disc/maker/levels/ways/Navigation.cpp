@@ -24,16 +24,10 @@ namespace
 {
 using Places = std::vector<KRVECTOR3>;
 
-bool Says(const NodeLine &node, std::string_view key, std::string_view value)
-{
-	return std::ranges::any_of(node.settings,
-	                           [&](const Setting &setting) { return setting.key == key && setting.value == value; });
-}
-
 // A spawner of another kind makes vehicles or aircraft.
 bool StandsOnFoot(const NodeLine &node)
 {
-	const bool ofMen = !std::ranges::count(node.settings, "kind", &Setting::key) || Says(node, "kind", "0");
+	const bool ofMen = !std::ranges::count(node.settings, "kind", &Setting::key) || node.Says("kind", "0");
 	return node.className == "checkpoint" || (node.className == "spawner" && ofMen);
 }
 
@@ -208,13 +202,11 @@ void CheckFootholds(const Survey &survey)
 	const std::vector<NodeLine> &nodes = survey.level.nodes;
 	const auto findSpace = [&](const NodeLine &node)
 	{ return survey.Settle(node.position, node.line, Quoted(node.name)).FindSpace(); };
-	const auto start = std::ranges::find_if(
-	    nodes, [](const NodeLine &node)
-	    { return node.className == "spawner" && Says(node, "team", "0") && Says(node, "slot", "0"); });
+	const NodeLine *start = survey.level.FindPlayer();
 	for (const NodeLine &node : nodes)
 	{
 		const int32_t space = StandsOnFoot(node) ? findSpace(node) : NO_SPACE;
-		if (node.className == "checkpoint" && start != nodes.end() &&
+		if (node.className == "checkpoint" && start &&
 		    !gObstacleManager->SpaceReachableFromSpace(findSpace(*start), space))
 			survey.level.Blame(node.line,
 			                   Quoted(node.name) + " cannot be reached from the squad's start, " + Quoted(start->name));
