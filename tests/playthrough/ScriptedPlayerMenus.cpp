@@ -25,7 +25,9 @@ bool ScriptedPlayer::ClickOn(const char *name)
 bool ScriptedPlayer::Restart()
 {
 	LetGo();
-	Pause(1); // to read why
+	if (!Until([] { return FindOnScreen("failrestart") != nullptr; }, 10))
+		return false;
+	Pause(1.2f); // to read why
 	if (!ClickOn("failrestart"))
 		return false;
 	const bool restarted = Until(IsPlaying, 2);
