@@ -241,6 +241,43 @@ Wave Creak(float seconds, float from, float to)
 	return Fade(creak, 0.04f, seconds / 2);
 }
 
+// What is left to hear in a room where nobody speaks
+Wave RoomAir()
+{
+	Wave air = LowPass(Noise(9), 140);
+	Add(air, BandPass(Noise(9), 260, 2), 0, 0.12f);
+	return Loop(air, 1);
+}
+
+Wave Timber()
+{
+	Wave beam = Creak(Between(0.25f, 0.7f), Between(25, 60), Between(20, 80));
+	Add(beam, LowPass(HitWood(), 700), Between(0, 0.3f), 0.2f);
+	return beam;
+}
+
+Wave Drip()
+{
+	const float pitch = Between(800, 1300);
+	Wave drop = Shape(Tone(0.08f, [=](float t) { return pitch * (1 + 7 * t); }), Falling(0.07f));
+	Add(drop, Echo(drop, 1, 1.8f), 0, 0.25f);
+	return drop;
+}
+
+// Its two strokes are never quite alike.
+Wave Clock()
+{
+	Wave works(Samples(1.6f));
+	for (const auto &[at, pitch] : {std::pair(0.05f, 2400.0f), {0.87f, 1900.0f}})
+	{
+		Wave stroke = Puff(0.006f, 1500, 6000);
+		Add(stroke, Ping(pitch, 0.03f), 0, 0.5f);
+		Add(stroke, Ping(310, 0.05f), 0, 0.5f); // the case
+		AddAround(works, stroke, at);
+	}
+	return works;
+}
+
 Wave DoorOpening()
 {
 	Wave door = Latch();
@@ -269,6 +306,10 @@ void AddSurroundings(SoundBank &bank)
 	bank.Add({.name = "am_crickets", .nearRange = 20, .farRange = 200, .loops = true}, Crickets(), 0.06f);
 	bank.Add({.name = "am_generator", .nearRange = 3, .farRange = 50, .loops = true}, Generator(), 0.35f);
 	bank.Add({.name = "am_fire", .nearRange = 2, .farRange = 25, .loops = true}, Fire(), 0.3f);
+	bank.Add({.name = "am_room", .nearRange = 20, .farRange = 200, .loops = true}, RoomAir(), 0.07f);
+	bank.Add({.name = "am_clock", .nearRange = 2, .farRange = 20, .loops = true}, Clock(), 0.1f);
+	bank.AddTakes({.name = "am_creak", .nearRange = 3, .farRange = 30}, 4, Timber, 0.14f);
+	bank.AddTakes({.name = "am_drip", .nearRange = 3, .farRange = 30}, 3, Drip, 0.12f);
 	bank.Add({.name = "am_trombone"}, Trombone(), 0.6f);
 }
 
