@@ -15,7 +15,7 @@
 namespace
 {
 constexpr float FLATTEST = -30, STEEPEST = 80, BETWEEN_TRIES = 2.5f; // degrees upwards
-constexpr float NEAR_ENOUGH = 100;
+constexpr float NEAR_ENOUGH = 130;
 constexpr float CLOSE_QUARTERS = 400; // where no ceiling leaves room for a lob, and anything will do
 constexpr float STEP = 0.1f;          // seconds of flight
 
@@ -72,23 +72,24 @@ KRSceneContainer *FollowThroughPortal(KRSceneContainer *scene, KRVECTOR3 start, 
 	return scene;
 }
 
-// Down to where it lands, and on to the target or to whoever stands there
+// Down to where it lands, and on to the target
 bool IsWayClear(const SkinnedCharacterNode &thrower, const Flight &flight, float end, KRVECTOR3 from, KRVECTOR3 target)
 {
-	constexpr float THICKNESS = 8, OFF_THE_GROUND = 15, BESIDE_IT = 60;
+	constexpr float THICKNESS = 8, OFF_THE_GROUND = 15;
+	constexpr float A_MAN = 100, A_TOUCH = 30; // so near it has met him who stands there, or what the place leans on
 	const IgnoreInSweeps himself(&thrower);
 	KRSceneContainer *scene = thrower.GetScene();
 	KRVECTOR3 place = from;
-	bool meetsSomebody = false;
+	bool isThere = false;
 	const auto getTo = [&](KRVECTOR3 next)
 	{
-		if (meetsSomebody)
+		if (isThere)
 			return true;
 		next.z = std::max(next.z, target.z + OFF_THE_GROUND);
 		const KRVECTOR3 move = next - place;
 		if (gEnvironment->SphereIntersectsAnything(scene, place, move, THICKNESS, SWEEP_COLLIDEABLE | SWEEP_PORTALS))
-			return meetsSomebody = SkinnedCharacterNode::From(gCollisionData.node) &&
-			                       Length(Flat(gCollisionData.point - target)) < BESIDE_IT;
+			return isThere = Distance(gCollisionData.point, target) <
+			                 (SkinnedCharacterNode::From(gCollisionData.node) ? A_MAN : A_TOUCH);
 		scene = FollowThroughPortal(scene, place, move);
 		place = next;
 		return true;
@@ -110,7 +111,7 @@ struct Try
 std::optional<GrenadeThrow> PlanThrow(const SkinnedCharacterNode &thrower, const WeaponNode &grenade, KRVECTOR3 from,
                                       KRVECTOR3 target)
 {
-	constexpr float ROLLING_IS_CHANCE = 0.2f; // of the way that it rolls
+	constexpr float SPREAD_OF_ROLL = 0.3f, SPREAD_OF_FLIGHT = 20; // a unit of the one, a second of the other
 	const KRVECTOR3 way = target - from, ahead = Normalized(Flat(way));
 	const bool rollsOn = grenade.GetWeaponCode() == WEAPON_M8HC; // also when it smokes
 	std::vector<Try> tries;
@@ -128,8 +129,9 @@ std::optional<GrenadeThrow> PlanThrow(const SkinnedCharacterNode &thrower, const
 			const KRVECTOR3 place = flight.GetPlace(end);
 			const float roll = GetRoll(KEPT_BY_ROLLING * flight.GetGroundSpeed(end), fuse - end);
 			const float miss = std::abs(Length(Flat(place)) + roll - Length(Flat(way))) + std::abs(place.z - way.z);
-			if (miss < NEAR_ENOUGH || Length(way) < CLOSE_QUARTERS)
-				tries.push_back({{direction, mode}, flight, end, miss + ROLLING_IS_CHANCE * roll});
+			const float error = miss + SPREAD_OF_ROLL * roll + SPREAD_OF_FLIGHT * end;
+			if (error < NEAR_ENOUGH || Length(way) < CLOSE_QUARTERS)
+				tries.push_back({{direction, mode}, flight, end, error});
 		}
 
 	std::ranges::sort(tries, {}, &Try::error);

@@ -106,7 +106,8 @@ public:
 		{
 			constexpr KRVECTOR3 KNEE_HIGH{0, 0, 20};
 			const KRVECTOR3 eye = mate->GetFirstPersonCameraPos();
-			return !gEnvironment->SphereIntersectsTerrain(mate->GetScene(), eye, m_Target.point + KNEE_HIGH - eye, 0,
+			return GetDistanceToTarget(eye) < 1 ||
+			       !gEnvironment->SphereIntersectsTerrain(mate->GetScene(), eye, m_Target.point + KNEE_HIGH - eye, 0,
 			                                              SWEEP_SHOT);
 		};
 		const auto isDone = [&](const auto *mate)
@@ -125,6 +126,10 @@ public:
 				BattleScene::GiveGrenades(*mate);
 		m_Grenade.reset();
 		Order(smoke ? Control::Melee : Control::RateOfFire);
+		const auto meansAnother = [&](const auto *mate)
+		{ return mate->RunsTactic(TACTIC_GRENADE) && GetDistanceToTarget(mate->GetAI()->GetOrderPos()) > 1; };
+		if (std::ranges::any_of(GetMates(), meansAnother)) // at whom he pointed, for he had stepped in between
+			return true;
 		if (!Until([&] { return m_Grenade.has_value(); }, 30))
 			return false;
 		Pause(4);
