@@ -227,15 +227,16 @@ bool MarchToTheGate(ScriptedPlayer &he)
 	auto mates = he.Self().GetTeam()->GetMembers();
 	const auto casualty = std::ranges::find_if(mates, [](const auto *mate) { return !mate->IsConscious(); });
 	MUST(casualty != mates.end());
-	const auto seesHimFrom = [&](KRVECTOR3 side) // the others may stand in the way
+	const auto callsFrom = [&](KRVECTOR3 side) // the others may stand in the way, or step there while he calls
 	{
 		const KRVECTOR3 back = (*casualty)->GetBoneWorldPos(SPINE_BONE) / UNITS_PER_METRE;
-		return he.Advance(Flat(back) + side) && PointAt(he, back) &&
-		       he.app.GetViewPort()->GetCursorOverNode() == *casualty;
+		if (!he.Advance(Flat(back) + side) || !PointAt(he, back) ||
+		    he.app.GetViewPort()->GetCursorOverNode() != *casualty)
+			return false;
+		he.Order(RadialMenu::UP);
+		return he.Until(IsTold("range_gate"), 3);
 	};
-	MUST(seesHimFrom({2, -1, 0}) || seesHimFrom({0, 2, 0}) || seesHimFrom({-2, 0, 0}) || seesHimFrom({0, -1.2f, 0}));
-	he.Order(RadialMenu::UP);
-	MUST(he.Until(IsTold("range_gate"), 3));
+	MUST(callsFrom({2, -1, 0}) || callsFrom({0, 2, 0}) || callsFrom({-2, 0, 0}) || callsFrom({0, -1.2f, 0}));
 	he.Pause(6);
 	MUST(he.Advance({78.4f, 3.5f, 0}, HasPassed(5)) && he.Until(HasPassed(5), 15));
 	return true;
