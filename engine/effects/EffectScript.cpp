@@ -95,6 +95,7 @@ constexpr FileKey<EmitterSection> EMITTER_KEYS[] = {
     {"totalforce", ReadVector<&Emission::vTotalForce>},
     {"setphysics", ReadPhysics},
     {"setcollisionsfx", ReadCollisionEffect},
+    {"fadewithin", [](auto &section, auto &text) { section.node.FadeWithin(text.FindNumber()); }},
     {"layer", [](auto &section, auto &text) { section.node.SetLayer(FindInteger(text)); }},
     {"loadmesh", [](auto &section, auto &text) { section.node.LoadMesh(text.FindName().c_str()); }},
     {"loadmtl", [](auto &section, auto &text) { section.node.LoadMaterial(text.FindName().c_str()); }},

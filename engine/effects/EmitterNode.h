@@ -51,6 +51,7 @@ public:
 	void SetIntervalTime(int32_t interval, float seconds); // that of the last is the lifetime
 	void SetUVAnimation(int32_t rows, int32_t columns, float rate);
 	void SetLayer(int32_t layer) { m_Group.look.nLayer = static_cast<uint8_t>(layer); }
+	void FadeWithin(float distance) { m_Group.look.fFadesWithin = distance; } // of the eye
 
 	// The emission
 	void SetPhysics(uint32_t mode, float mass, KRVECTOR3 dampening, float collisionRadius);

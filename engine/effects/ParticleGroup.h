@@ -40,8 +40,9 @@ struct ParticleLook
 	                                               {{0.8f, 0.6f, 0.1f, 1}, 1, 3.1415927f, 1},
 	                                               {{1, 0.4f, 0.1f, 1}, 1.5f, 12.566371f, 3},
 	                                               {{0, 0, 0, 0}, 1, 15.707964f, 6}}};
-	float fSizeFactor = 1; // on all scales
-	uint8_t nLayer = 0;    // the lowest is drawn first, and none above 9
+	float fSizeFactor = 1;  // on all scales
+	uint8_t nLayer = 0;     // the lowest is drawn first, and none above 9
+	float fFadesWithin = 0; // of the eye: before it, one puff would hide all else
 	float fFlipRows = 1, fFlipColumns = 1;
 	float fFlipRate = 0; // frames a second
 };

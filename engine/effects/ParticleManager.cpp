@@ -86,7 +86,9 @@ void ParticleBatch::AddParticle(const ParticleLook &look, const Particle &partic
 	const KRVECTOR3 back = -gCamera->GetViewVector();
 	const KRMATRIX world = MatrixFromRows(Cross(up, back) * now->fScale, up * now->fScale, back, particle.vPosition);
 	const auto [red, green, blue, alpha] = now->color;
-	m_Colors.insert(m_Colors.end(), corners.size(), BaseMaterial::ToColorWord({red, green, blue, alpha}));
+	const float distance = Distance(particle.vPosition, gCamera->GetPos());
+	const float shown = look.fFadesWithin > distance ? Square(distance / look.fFadesWithin) : 1;
+	m_Colors.insert(m_Colors.end(), corners.size(), BaseMaterial::ToColorWord({red, green, blue, alpha * shown}));
 	for (size_t i = 0; i < corners.size(); ++i)
 	{
 		m_Positions.push_back(TransformPoint(corners[i], world));
