@@ -303,7 +303,7 @@ void TriggerNode::ListSnapshot(Record &record)
 	record(m_Settings.nCount, slot);
 	if (!record.IsLoading())
 		return;
-	if (slot < 0)
+	if (slot < 0 || m_Settings.dwCheckpoint != 0) // a checkpoint that begins anew finds its triggers untouched
 		Disable();
 	if (!HasVolume())
 		m_nSlot = slot == SLOT_SWITCHED_OFF ? SLOT_SWITCHED_OFF : SLOT_NONE;

@@ -175,23 +175,34 @@ TEST_F(SquadInTheYard, ALaterWaveComesInItsTimeAlsoAfterARestart)
 	}
 }
 
+// But a checkpoint that begins again brings about all that it did at first.
 TEST_F(SquadInTheYard, WhoStandsInATriggerAtARestartHasNotComeAnew)
 {
 	Yard game;
-	auto &gate = static_cast<TriggerNode &>(*CreateRegisteredNode("trigger"));
-	gate.Init("gate", true);
-	gate.SetScene(Member(0).GetScene());
-	gate.SetPos(Member(0).GetPos());
-	gate.m_Settings.nShape = TriggerNode::SHAPE_BOX;
-	gate.m_Settings.vHalfSize = {40, 40, 40};
-	gate.m_Settings.dwFilter = TRIGGER_BY_PLAYER;
-	gate.m_Enter.sText = "game.incv(3)";
+	const auto addGate = [](const char *name, uint32_t checkpoint, const char *command)
+	{
+		auto &gate = static_cast<TriggerNode &>(*CreateRegisteredNode("trigger"));
+		gate.Init(name, true);
+		gate.SetScene(Member(0).GetScene());
+		gate.SetPos(Member(0).GetPos());
+		gate.m_Settings.nShape = TriggerNode::SHAPE_BOX;
+		gate.m_Settings.vHalfSize = {40, 40, 40};
+		gate.m_Settings.dwFilter = TRIGGER_BY_PLAYER;
+		gate.m_Settings.dwCheckpoint = checkpoint;
+		gate.m_Enter.sText = command;
+	};
+	addGate("gate", 0, "game.incv(3)");
+	addGate("task", 2, "game.incv(4)");
 	game.Wait(100);
 	game.EnterCheckpoint();
-	ASSERT_EQ(gGameData->GetGameVariable(3), 1);
-	ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
-	game.Wait(1000);
-	EXPECT_EQ(gGameData->GetGameVariable(3), 1);
+	game.Wait(100);
+	for (int tries = 0; tries < 2; ++tries)
+	{
+		EXPECT_EQ(gGameData->GetGameVariable(3), 1) << tries;
+		EXPECT_EQ(gGameData->GetGameVariable(4), 1) << "counted from the checkpoint on";
+		ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
+		game.Wait(1000);
+	}
 	game.Run("player.move(0, 200, 0)");
 	game.Wait(100);
 	game.Run("player.move(0, -200, 0)");
