@@ -5,6 +5,8 @@
 #include "engine/script/Variable.h"
 #include "engine/script/Words.h"
 #include "game/ai/HalvecsAI.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
@@ -35,18 +37,18 @@ bool HoldsCheckpoint(const HalvecsAI &brain, uint32_t checkpoint)
 	       character.GetSpawner()->GetCheckpoint() == checkpoint;
 }
 
-// One corner at a time: at each he plans anew, and is sent on to the next if the vehicle is still in his way.
-void GoAround(HalvecsAI &brain, const GroundVehicleNode &vehicle)
+// One corner at a time: at each he plans anew, and is sent on to the next if the vehicle is still in his way. With a
+// wall before the corner he waits to be shoved aside, or for the vehicle to stand and be on his map.
+void StepAside(HalvecsAI &brain, const GroundVehicleNode &vehicle)
 {
-	KRVECTOR3 place = brain.GetCharacter().GetPos(), goal = brain.GetPathPointPos(), corner;
-	if (vehicle.PushPointOutsidePathingBox(&place))
-		return brain.InsertImmediateDestination(place);
-	if (!vehicle.SegmentIntersectsPathingBox(place, goal, &corner))
+	const KRVECTOR3 here = brain.GetCharacter().GetPos();
+	KRVECTOR3 aside = here;
+	if (!vehicle.PushPointOutsidePathingBox(&aside) &&
+	    !vehicle.SegmentIntersectsPathingBox(here, brain.GetPathPointPos(), &aside))
 		return;
-	if (goal != brain.GetDestination() || !vehicle.PushPointOutsidePathingBox(&goal))
-		return brain.InsertImmediateDestination(corner);
-	brain.AllowReplan();
-	brain.SetDestination(goal, brain.GetWalk().m_lDestSpaceID);
+	if (const ObstacleSpace *floor = gObstacleManager->GetSpace(brain.GetSpaceID());
+	    floor && floor->CanWalkStraight(here, aside))
+		brain.InsertImmediateDestination(aside);
 }
 
 void AddBrain(AIManager &manager, Arguments in)
@@ -143,9 +145,13 @@ void AIManager::PathAIAroundVehicle(const GroundVehicleNode &vehicle)
 	for (HalvecsAI *brain : GetBrainsInPlay())
 	{
 		const SkinnedCharacterNode &walker = brain->GetCharacter();
-		if (brain->IsMovingToDestination() && !brain->IsGoingAroundVehicle() &&
-		    Distance(walker.GetPos(), vehicle.GetPos()) <= vehicle.GetBSRadius() + MARGIN + walker.GetBSRadius())
-			GoAround(*brain, vehicle);
+		if (!brain->IsMovingToDestination())
+			continue;
+		if (vehicle.IsOnWalkersMap())
+			brain->PlanAround(vehicle);
+		else if (!brain->IsGoingAroundVehicle() &&
+		         Distance(walker.GetPos(), vehicle.GetPos()) <= vehicle.GetBSRadius() + MARGIN + walker.GetBSRadius())
+			StepAside(*brain, vehicle);
 	}
 }
 

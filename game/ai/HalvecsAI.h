@@ -7,6 +7,7 @@
 #include <memory>
 #include <span>
 
+class GroundVehicleNode;
 class LadderNode;
 class Tactic;
 class Team;
@@ -124,11 +125,12 @@ public:
 	// flags are PathFlags; the scene may be null.
 	KRVECTOR3 SetDestination(KRVECTOR3 destination, int32_t space, bool plan = true, uint32_t flags = 0);
 	KRVECTOR3 SetDestination(KRVECTOR3 destination, KRSceneContainer *scene, bool plan = true, uint32_t flags = 0);
-	void AllowReplan() { m_Walk.m_tNextReplan = {}; } // at once
-	void InsertImmediateDestination(KRVECTOR3 point); // a detour
-	KRVECTOR3 ShortenPath(float distance);            // the new destination
-	void AdjustDestination(KRVECTOR3 point);          // which counts as reached
-	void StopMovingToDestination();                   // not on a ladder
+	void AllowReplan() { m_Walk.m_tNextReplan = {}; }  // at once
+	void InsertImmediateDestination(KRVECTOR3 point);  // a detour
+	void PlanAround(const GroundVehicleNode &vehicle); // which has come to stand in his way, or elsewhere
+	KRVECTOR3 ShortenPath(float distance);             // the new destination
+	void AdjustDestination(KRVECTOR3 point);           // which counts as reached
+	void StopMovingToDestination();                    // not on a ladder
 	void RefreshMovement(KRAbsoluteTime now);
 	void Move(MoveCode code);
 	void ArrivedAtIntermediatePoint();

@@ -8,6 +8,9 @@
 #include "game/ai/places/DoorwayNode.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/tactics/squad/TacticFlank.h"
+#include "game/vehicles/GroundVehicleNode.h"
+
+#include <utility>
 
 // A path is kept from its destination back, so that shortening it or walking it only ever lowers an index. A ladder or
 // a door is two points in a row with the same owner.
@@ -106,6 +109,21 @@ void HalvecsAI::InsertImmediateDestination(KRVECTOR3 point)
 	m_Walk.m_lDestSpaceID = before.m_lDestSpaceID;
 	m_Walk.m_aPath.front().kind = PathPointKind::EndOfDetour;
 	m_Walk.m_PathPoint = m_Walk.m_aPath[m_Walk.m_lPathIndex];
+}
+
+void HalvecsAI::PlanAround(const GroundVehicleNode &vehicle)
+{
+	KRVECTOR3 from = m_pCharacter->GetPos();
+	bool isBarred = vehicle.SegmentIntersectsPathingBox(from, GetPathPointPos(), nullptr);
+	for (int32_t index = m_Walk.m_lPathIndex; index >= 0 && index < std::ssize(m_Walk.m_aPath) && !isBarred; --index)
+	{
+		const KRVECTOR3 to = m_Walk.m_aPath[index].position;
+		isBarred = vehicle.SegmentIntersectsPathingBox(std::exchange(from, to), to, nullptr);
+	}
+	if (!isBarred)
+		return;
+	AllowReplan();
+	SetDestination(m_Walk.m_vDestination, m_Walk.m_lDestSpaceID);
 }
 
 // A door or a ladder is left out whole, never cut in the middle.

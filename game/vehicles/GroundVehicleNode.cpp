@@ -11,7 +11,6 @@
 #include "engine/scene/TriggerBy.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/Words.h"
-#include "game/ai/AIManager.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/GameData.h"
@@ -63,6 +62,7 @@ GroundVehicleNode::~GroundVehicleNode()
 	RemoveDriverFromPlay();
 	delete m_pStrikeTarget.Get();
 	UnregisterPhysics(); // while the wreck's tree is still there
+	LeaveWalkersMap();
 }
 
 GroundVehicleNode *GroundVehicleNode::From(Node *node)
@@ -151,7 +151,10 @@ void GroundVehicleNode::RefreshPresence()
 	if (isThere)
 		RegisterPhysics(OBJECT_STATIC);
 	else
+	{
 		UnregisterPhysics();
+		LeaveWalkersMap();
+	}
 	if (isThere && !IsDestroyed())
 		gProximityManager->RegisterMover(this);
 	else if (m_bCreated)
@@ -193,7 +196,7 @@ int32_t GroundVehicleNode::Refresh(KRAbsoluteTime now)
 	if (IsVisible() || m_Driving.bDynamicsOn)
 		UpdateMovement(now);
 	if (IsVisible())
-		gAIManager->PathAIAroundVehicle(*this);
+		GuideWalkers();
 	m_Engine.Refresh(m_File.dynamics.GetPosition(), GetFrameSeconds());
 
 	const int32_t result = SkinnedMeshNode::Refresh(now);

@@ -74,6 +74,7 @@ public:
 	bool PushPointOutsidePathingBox(KRVECTOR3 *point) const; // true when it was inside
 	// The corner, which may be null, is the one to go round by.
 	bool SegmentIntersectsPathingBox(KRVECTOR3 from, KRVECTOR3 to, KRVECTOR3 *corner) const;
+	bool IsOnWalkersMap() const { return m_vStand.has_value(); } // as long as it stands
 
 	// ---- The crew (GroundVehicleNodeCrew.cpp)
 	int32_t TakeControl(SkinnedCharacterNode *character, int32_t seat); // null frees the seat. The seat, or NO_SEAT
@@ -203,6 +204,8 @@ private:
 	void Obey(const PathBranch &link, KRAbsoluteTime now);
 	void FindSceneBelow();
 	void ShoveBystanders();
+	void GuideWalkers();
+	void LeaveWalkersMap();
 
 	// GroundVehicleNodeCrew.cpp
 	void ComplainOfSeat(int32_t seat) const;
@@ -245,6 +248,7 @@ private:
 	Driving m_Driving;
 	PathState m_Path;
 	PathingBox m_PathingBox;
+	std::optional<KRVECTOR3> m_vStand; // where it is on the walkers' map
 	EngineSound m_Engine;
 	std::array<int32_t, MOST_WHEELS> m_anWheelBones = {};
 	bool m_bShowsDynamics = false;

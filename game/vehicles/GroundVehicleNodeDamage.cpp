@@ -223,6 +223,7 @@ void GroundVehicleNode::BecomeWreck()
 	if (ShowsWreck())
 		m_PathingBox.Enclose(m_File.deadMesh.GetBounds());
 	UnregisterPhysics(); // to come back in the wreck's shape
+	LeaveWalkersMap();
 	RefreshPresence();
 
 	if (!IsCounting())

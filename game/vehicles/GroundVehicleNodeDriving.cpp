@@ -1,14 +1,18 @@
 #include "game/vehicles/GroundVehicleNode.h"
 
 #include "engine/collision/Collision.h"
+#include "engine/collision/OBBTree.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/scene/level/PortalNode.h"
 #include "engine/script/Commander.h"
+#include "game/ai/AIManager.h"
+#include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/places/PathManager.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/vehicles/Footprint.h"
 
 #include <algorithm>
 
@@ -334,6 +338,32 @@ void GroundVehicleNode::ShoveBystanders()
 		const KRVECTOR3 way = Flat(outside - man.GetPos());
 		man.Push(Normalized(way), Normalized(way) * std::min(Length(way), FASTER * speed * GetFrameSeconds()));
 	}
+}
+
+// While it stands, every way leads round it. Before one that drives they step aside.
+void GroundVehicleNode::GuideWalkers()
+{
+	constexpr float ROLLED_ON = 4;
+	if (m_vStand && Length(Flat(*m_vStand - GetPos())) > ROLLED_ON)
+		LeaveWalkersMap();
+	if (m_vStand)
+		return;
+	if (Length(Flat(GetVehicleWorldVelocity())) < STANDSTILL)
+	{
+		m_vStand = GetPos();
+		const float boarding = IsDestroyed() ? INFINITY : -m_PathingBox.GetRearPoint().x;
+		if (OBBTree *tree = GetOBBTree())
+			if (Outline footprint = GetFootprint(tree->GetTriangleTree(), m_World, boarding); !footprint.empty())
+				gObstacleManager->AddThing(*this, std::move(footprint));
+	}
+	gAIManager->PathAIAroundVehicle(*this);
+}
+
+void GroundVehicleNode::LeaveWalkersMap()
+{
+	if (m_vStand)
+		gObstacleManager->RemoveThing(*this);
+	m_vStand.reset();
 }
 
 bool GroundVehicleNode::PushPointOutsidePathingBox(KRVECTOR3 *point) const

@@ -86,6 +86,7 @@ private:
 	bool m_bMirrored = false;   // then clockwise is the way round a thing
 	bool m_bInverted = false;
 	bool m_bMerged = false;
+	const Node *m_pThing = nullptr; // whose footprint it is, if it comes and goes; only to be compared
 };
 
 using Obstacles = std::vector<std::unique_ptr<Obstacle>>;

@@ -34,6 +34,7 @@ void ObstacleManager::Cleanup()
 {
 	m_aSlots = {};
 	m_aLinkPoints.clear();
+	m_aThings.clear();
 	m_aPaths = {};
 	m_nNextPathIndex = 0;
 	m_Draw.path = false;
@@ -132,6 +133,30 @@ AStarNode *ObstacleManager::GetNodeByIndicies(int32_t space, int32_t obstacle, u
 int32_t ObstacleManager::GetAStarNodeIndex(const AStarNode &node) const
 {
 	return GetSpace(node.space) ? GetSpace(node.space)->GetAStarNodeIndex(node) : -1;
+}
+
+void ObstacleManager::AddThing(const Node &thing, Outline footprint)
+{
+	RemoveThing(thing);
+	PlaceThing(m_aThings.emplace_back(Thing{&thing, std::move(footprint)}));
+}
+
+void ObstacleManager::RemoveThing(const Node &thing)
+{
+	if (std::erase_if(m_aThings, [&](const Thing &known) { return known.node == &thing; }))
+		ForEachSpace([&](ObstacleSpace &space) { space.RemoveThing(thing); });
+}
+
+// It can stand in the gate between two scenes. The storeys above and below do not notice it.
+void ObstacleManager::PlaceThing(const Thing &thing)
+{
+	constexpr float HALF_STOREY = 1.5f * UNITS_PER_METRE;
+	ForEachSpace(
+	    [&](ObstacleSpace &space)
+	    {
+		    if (std::abs(space.GetFloorHeight() - thing.footprint[0].z) < HALF_STOREY)
+			    space.AddThing(*thing.node, thing.footprint);
+	    });
 }
 
 void ObstacleManager::ToggleAtCamera(bool ObstacleSpace::*shown)

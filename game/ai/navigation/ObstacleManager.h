@@ -59,6 +59,10 @@ public:
 	AStarNode *GetNodeByIndicies(int32_t space, int32_t obstacle, uint32_t index, uint16_t kind) const; // or null
 	int32_t GetAStarNodeIndex(const AStarNode &node) const;                                             // or -1
 
+	// Vehicles that have come to rest, seen from above, anticlockwise. All ways then lead round them.
+	void AddThing(const Node &thing, Outline footprint); // in place of its last
+	void RemoveThing(const Node &thing);
+
 	// For the scenes and their ladders
 	WalkingSpace *FindSpace(int32_t id) override;
 	void ReleaseObstacleSpace(int32_t id) override;
@@ -119,6 +123,11 @@ private:
 		int32_t left = 0;                   // not yet handed out
 		int32_t index = NO_PATH_INDEX;
 	};
+	struct Thing
+	{
+		const Node *node; // only to be compared
+		Outline footprint;
+	};
 	using Request = PathSearch::Request;
 	enum class Plan
 	{
@@ -136,6 +145,8 @@ private:
 			if (slot.space)
 				visit(*slot.space);
 	}
+
+	void PlaceThing(const Thing &thing);
 
 	Plan PlanPath(Request &request);
 	Plan FinishPath(const Request &request, AStarNode *goal, bool startMoved, bool destinationMoved);
@@ -156,6 +167,7 @@ private:
 
 	std::array<Slot, MAX_SPACES> m_aSlots;
 	std::vector<PlacedPoint> m_aLinkPoints;
+	std::vector<Thing> m_aThings;
 
 	PathSearch m_Search;
 	KRVECTOR3 m_vFlankPoint;

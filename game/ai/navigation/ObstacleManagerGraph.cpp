@@ -36,6 +36,8 @@ void ObstacleManager::MergeAllOverlappingObstacles()
 
 void ObstacleManager::GenerateVisibilityGraph()
 {
+	for (const Thing &thing : m_aThings)
+		ForEachSpace([&](ObstacleSpace &space) { space.RemoveThing(*thing.node); });
 	ForEachSpace([](ObstacleSpace &space) { space.DeleteVisibilityInfo(); });
 	ForEachSpace([](ObstacleSpace &space) { space.GenerateVisibilityGraph(); });
 	ForEachSpace(
@@ -50,6 +52,8 @@ void ObstacleManager::GenerateVisibilityGraph()
 	ForEachSpace([](ObstacleSpace &space) { space.PrepareSearch(); });
 	if (gEditor)
 		GenerateSpaceAdjacency();
+	for (const Thing &thing : m_aThings)
+		PlaceThing(thing);
 }
 
 // Behind a portal there may be a node on each storey. A node pairs with the one whose floor is nearest to its own,

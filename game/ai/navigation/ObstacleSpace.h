@@ -86,6 +86,10 @@ public:
 	void SetupAllDoors();
 	void PruneOffEditorAStarPortals(); // the ends of links, which every save adds anew
 
+	// Things that come and go while the game runs: ObstacleSpaceThings.cpp
+	void AddThing(const Node &thing, const Outline &footprint); // unless it stands outside
+	void RemoveThing(const Node &thing);
+
 	// Merging: ObstacleSpaceMerging.cpp
 	int32_t MergeAllOverlappingObstacles();           // how many merges; drops what lies outside the boundary
 	bool MergeTwoObstacles(Obstacle &a, Obstacle &b); // false when refused; else both are gone
@@ -114,6 +118,11 @@ private:
 	DoorwayNode *FindShutDoorNear(KRVECTOR3 point) const;
 	bool IsFreeGround(KRVECTOR3 point) const;
 
+	const Obstacle *FindThingAt(KRVECTOR3 point) const; // null for none
+	void CutGraphBy(const Obstacle &thing);
+	void JoinToGraph(AStarNode &corner);
+	void MendGraph();
+
 	void SetupDoor(const DoorwayNode &door);
 	bool SetupDoorOnPortal(PortalAStarNode &crossing);
 
@@ -124,5 +133,6 @@ private:
 	float m_fRadius = -1; // around all its obstacles
 	float m_fFloorHeight = FLT_MAX;
 	mutable std::optional<Index> m_Index;
-	bool m_bVisited = false;             // the last search has left its marks in the nodes
+	std::vector<std::pair<AStarNode *, AStarNode *>> m_aCutEdges; // of the graph: a thing stands across them
+	bool m_bVisited = false;                                      // the last search has left its marks in the nodes
 };

@@ -126,6 +126,25 @@ void ObstacleSpace::SetupAllDoors()
 	}
 }
 
+// For one corner what the whole graph has been through: doors are passed by their own nodes alone.
+void ObstacleSpace::JoinToGraph(AStarNode &corner)
+{
+	if (PointInsideAnyObstacle(corner.lookout))
+		return;
+	const auto isBehindDoor = [&](const AStarNode &other)
+	{
+		return std::ranges::any_of(GetIndex().doors,
+		                           [&](const PortalAStarNode *door) {
+			                           return door->GetDoorway() && CrossesDoorLine(corner, other, *door->GetDoorway());
+		                           });
+	};
+	const Horizon horizon(GetIndex().outlines, corner.lookout);
+	for (AStarNode *other : GetNodes())
+		if (other != &corner && !other->IsInDoorway() && (!other->IsPortal() || other->GetPartner()) &&
+		    std::ranges::count(corner.neighbours, other) == 0 && horizon.Sees(other->lookout) && !isBehindDoor(*other))
+			Connect(corner, *other);
+}
+
 // No line of sight passes the door any more.
 void ObstacleSpace::SetupDoor(const DoorwayNode &door)
 {

@@ -65,6 +65,7 @@ bool ObstacleSpace::IsFreeGround(KRVECTOR3 point) const
 
 ObstacleSpace::End ObstacleSpace::MoveOntoFreeGround(KRVECTOR3 &point) const
 {
+	const KRVECTOR3 given = point;
 	KRVECTOR3 before = point;
 	for (int32_t attempt = 0; attempt <= MOST_ATTEMPTS; ++attempt)
 	{
@@ -73,10 +74,20 @@ ObstacleSpace::End ObstacleSpace::MoveOntoFreeGround(KRVECTOR3 &point) const
 		const KRVECTOR3 between = Lerp(std::exchange(before, point), point, 0.5f);
 		if (attempt >= PUSHES)
 			point = between;
-		else if (const Obstacle *nearest = GetNearestObstacle(point); !PushPointOutsideDoors(point, attempt) && nearest)
+		else if (const Obstacle *nearest = FindThingAt(point) ? FindThingAt(point) : GetNearestObstacle(point);
+		         !PushPointOutsideDoors(point, attempt) && nearest)
 			point = nearest->PushPointOutsideObstacle(point);
 	}
-	return End::Lost;
+	if (!FindThingAt(given))
+		return End::Lost;
+
+	// Between a thing and the wall beside it, each push leads from one into the other.
+	const AStarNode *corner = FindNearestCorner(
+	    GetNodes(), given, [this](const AStarNode &candidate) { return IsFreeGround(candidate.lookout); });
+	if (!corner)
+		return End::Lost;
+	point = corner->lookout;
+	return End::Moved;
 }
 
 void ObstacleSpace::OptimizePathStart(AStarNode &goal, KRVECTOR3 start) const

@@ -4,16 +4,18 @@
 #include "game/ai/Bearings.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/Spawner.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 #include "tests/BattleScene.h"
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <map>
 
 namespace
 {
-// A map of the disc without its people
+// A map of the disc without its people and vehicles
 struct Map : SoldierScene
 {
 	explicit Map(const char *name) : SoldierScene(EMPTY)
@@ -24,7 +26,8 @@ struct Map : SoldierScene
 			scene->ForEachNode(
 			    [](Node &node)
 			    {
-				    if (dynamic_cast<Spawner *>(&node) || SkinnedCharacterNode::From(&node))
+				    if (dynamic_cast<Spawner *>(&node) || SkinnedCharacterNode::From(&node) ||
+				        GroundVehicleNode::From(&node))
 					    delete &node;
 			    });
 	}
@@ -38,6 +41,34 @@ struct Map : SoldierScene
 	}
 
 	static KRSceneContainer *GetSceneAt(KRVECTOR3 feet) { return GetLevel().GuessScene(feet + WORLD_UP * 20); }
+
+	static KRVECTOR3 PickCover()
+	{
+		const CoverPoint *point = nullptr;
+		while (!point)
+			point = gCoverPointManager->GetCoverPoint(KRRand() % gCoverPointManager->GetCapacity());
+		return point->position;
+	}
+
+	// Null where it would stand in a wall
+	GroundVehicleNode *AddWreck(KRVECTOR3 place, float heading)
+	{
+		KRSceneContainer *scene = GetSceneAt(place);
+		float ground = 0;
+		if (!scene || !scene->GetTerrainHeight(place + WORLD_UP * 10, &ground) || std::abs(ground - place.z) > 10)
+			return nullptr;
+		auto &vehicle = *GroundVehicleNode::From(&AddFromScript("technical", "wreck"));
+		vehicle.SetScene(scene);
+		vehicle.Place(RotationZ(Radians(heading)) * Translation(Flat(place) + WORLD_UP * ground));
+		vehicle.FinishCreate();
+		vehicle.SetHealth(0);
+		Run(0.5f);
+		if (vehicle.GetTransform().GetRow(2).z > 0.99f && // else it stands on something
+		    !scene->OBBTreeIntersectsTerrain(*vehicle.GetOBBTree(), vehicle.GetTransform() * Translation(WORLD_UP * 8)))
+			return &vehicle;
+		delete &vehicle;
+		return nullptr;
+	}
 
 	static void Send(SkinnedCharacterNode &walker, KRVECTOR3 feet)
 	{
@@ -180,30 +211,64 @@ TEST(BrainWalk, GoesOnToHisDestinationAfterADetour)
 	EXPECT_LT(GetGroundDistance(walker, {400, 0, 0}), 2);
 }
 
+// By hand, WRECKS=500 puts as many on each map.
+TEST(BrainWalk, GetsPastAWreckOnEveryMapSlow)
+{
+	constexpr float FAR_ENOUGH = 150; // from both his ends
+	const char *wanted = std::getenv("WRECKS");
+	const int count = wanted ? std::atoi(wanted) : 12;
+	for (const char *name : {"range", "village", "mill", "pass"})
+	{
+		Map map(name);
+		KRSeedRand(count);
+		int passed = 0;
+		for (int wrecks = 0; wrecks < count;)
+		{
+			const KRVECTOR3 from = Map::PickCover(), to = Map::PickCover();
+			SkinnedCharacterNode &walker = map.AddWalker("walker", from);
+			const HalvecsAI &brain = *walker.GetAI();
+			Map::Send(walker, to);
+			const KRVECTOR3 leg = Flat(brain.GetPathPointPos() - from), goal = brain.GetDestination();
+			const KRVECTOR3 place =
+			    from + leg * RandomShare() + RandomBetween(-60, 60) * Cross(WORLD_UP, Normalized(leg));
+			if (GroundVehicleNode *wreck =
+			        Length(Flat(place - from)) > FAR_ENOUGH && Length(Flat(place - goal)) > FAR_ENOUGH
+			            ? map.AddWreck(place, RandomBetween(0, 360))
+			            : nullptr)
+			{
+				++wrecks;
+				Map::Send(walker, to);
+				const bool isBarred = !brain.IsMovingToDestination();
+				passed += !isBarred;
+				EXPECT_TRUE(map.RunUntil([&] { return !brain.IsMovingToDestination(); }, 120));
+				EXPECT_TRUE(isBarred || Distance(walker.GetFloatBoneWorldPos(), goal) < 45)
+				    << name << ", wreck at " << place.x << " " << place.y << ", he at " << walker.GetPos().x << " "
+				    << walker.GetPos().y;
+				delete wreck;
+			}
+			delete &walker;
+		}
+		EXPECT_GE(passed, count * 9 / 10) << name; // the others filled a gate
+	}
+}
+
 TEST(BrainWalk, SixWhoRunFromCoverToCoverAllArriveSlow)
 {
 	for (const char *name : {"yard", "range", "village"})
 	{
 		Map map(name);
 		KRSeedRand(1);
-		const auto anywhere = []
-		{
-			const CoverPoint *point = nullptr;
-			while (!point)
-				point = gCoverPointManager->GetCoverPoint(KRRand() % gCoverPointManager->GetCapacity());
-			return point->position;
-		};
 		std::vector<SkinnedCharacterNode *> walkers;
 		for (int i = 0; i < 6; ++i)
-			walkers.push_back(&map.AddWalker("walker" + std::to_string(i), anywhere()));
+			walkers.push_back(&map.AddWalker("walker" + std::to_string(i), Map::PickCover()));
 
 		for (int round = 0; round < 6; ++round)
 		{
 			std::map<SkinnedCharacterNode *, KRVECTOR3> errands;
 			for (SkinnedCharacterNode *walker : walkers)
 			{
-				walker->GetAI()->SetLookAt(anywhere());
-				Map::Send(*walker, errands[walker] = anywhere());
+				walker->GetAI()->SetLookAt(Map::PickCover());
+				Map::Send(*walker, errands[walker] = Map::PickCover());
 			}
 			const auto hasEnded = [&](const auto &errand)
 			{

@@ -566,6 +566,24 @@ TEST(GroundVehicle, TellsWalkersTheWayRoundIt)
 	EXPECT_NEAR(Distance(corner, {-112, 55.2f, 0}), 5, 0.01f);
 }
 
+TEST(GroundVehicle, AWreckIsPassedOnTheSideWhereThereIsRoomAndBarsAGateThatItFills)
+{
+	constexpr float FAR = BattleScene::EDGE;
+	const auto walksThrough = [](float halfGate, float besideItsMiddle)
+	{
+		MotorPool scene({{{-150, halfGate, 0}, {150, FAR, 120}}, {{-150, -FAR, 0}, {150, -halfGate, 120}}});
+		SkinnedCharacterNode &walker = scene.AddFighter("walker", {-500, 0, 0}, 0, TACTIC_NONE);
+		walker.GetAI()->SetDestination({500, 0, 0}, nullptr);
+		scene.Run(0.5f); // he is on his way when it comes to stand there
+		scene.Park("technical", {0, besideItsMiddle, 0}).SetHealth(0);
+		EXPECT_TRUE(scene.RunUntil([&] { return !walker.GetAI()->IsMovingToDestination(); }, 20));
+		return GetGroundDistance(walker, {500, 0, 0}) < 2;
+	};
+	EXPECT_TRUE(walksThrough(90, 40));
+	EXPECT_TRUE(walksThrough(90, -40));
+	EXPECT_FALSE(walksThrough(60, 0));
+}
+
 // ---- Tuning
 
 TEST(GroundVehicle, AScriptMovesItsEyeAndItsModelDropsItAndShowsItsSprings)

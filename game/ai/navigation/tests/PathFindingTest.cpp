@@ -89,6 +89,7 @@ private:
 struct Yards
 {
 	static constexpr float DEPTH = 700, FIRST_WALL = 600, SECOND_WALL = 1200, WIDTH = 1800, HALF_WALL = 23;
+	static constexpr KRVECTOR3 SILLS[] = {{FIRST_WALL, 150}, {FIRST_WALL, 500}, {SECOND_WALL, 150}, {SECOND_WALL, 500}};
 
 	Yards(EditorScene &level, uint32_t seed) : dice(seed)
 	{
@@ -99,15 +100,8 @@ struct Yards
 		for (const auto &[x, gate] : {std::pair(FIRST_WALL, 8.0f), std::pair(SECOND_WALL, 44.0f)})
 			for (const auto &[from, to] : {std::pair(-50.0f, 142.0f), {158, 500 - gate}, {500 + gate, DEPTH + 50}})
 				walls.push_back(Block({x - HALF_WALL, from}, {x + HALF_WALL, to}));
-		const KRVECTOR3 sills[] = {{FIRST_WALL, 150}, {FIRST_WALL, 500}, {SECOND_WALL, 150}, {SECOND_WALL, 500}};
 		while (walls.size() < 22)
-		{
-			const Outline box = dice.TurnedBlock({0, 0}, {WIDTH, DEPTH});
-			const Obstacle thing("", box, 0);
-			if (std::ranges::none_of(sills, [&](KRVECTOR3 sill)
-			                         { return Distance(sill, thing.GetCentre()) < thing.GetRadius() + 50; }))
-				walls.push_back(box);
-		}
+			walls.push_back(PickBox());
 
 		const auto within = [&](float left, float right)
 		{
@@ -117,10 +111,10 @@ struct Yards
 		};
 		level.AddSpace(within(0, SECOND_WALL + 12));
 		level.AddSpace(within(SECOND_WALL - 12, WIDTH), 0, &east);
-		for (const KRVECTOR3 &sill : sills)
+		for (const KRVECTOR3 &sill : SILLS)
 		{
-			const float width = &sill == &sills[3] ? 120 : 48;
-			DoorwayNode &door = level.AddDoor(("door" + std::to_string(&sill - sills)).c_str(), sill, width);
+			const float width = &sill == &SILLS[3] ? 120 : 48;
+			DoorwayNode &door = level.AddDoor(("door" + std::to_string(&sill - SILLS)).c_str(), sill, width);
 			EXPECT_TRUE(door.InitializeAStarNodes());
 			door.OpenOrCloseDoor(dice.Between(0, 1) < 0.25f);
 			level.Run(0.3f);
@@ -135,6 +129,18 @@ struct Yards
 		                                {{-99, -99}, {WIDTH + 99, 0}},
 		                                {{-99, DEPTH}, {WIDTH + 99, DEPTH + 99}}})
 			slow.AddWall(Block(low, high));
+	}
+
+	Outline PickBox() // which leaves the doors free
+	{
+		for (;;)
+		{
+			const Outline box = dice.TurnedBlock({0, 0}, {WIDTH, DEPTH});
+			const Obstacle thing("", box, 0);
+			if (std::ranges::none_of(SILLS, [&](KRVECTOR3 sill)
+			                         { return Distance(sill, thing.GetCentre()) < thing.GetRadius() + 50; }))
+				return box;
+		}
 	}
 
 	KRVECTOR3 PickPlace() // from which no path has to step aside first
@@ -152,6 +158,45 @@ struct Yards
 		return FindPath(from, from.x > SECOND_WALL, to, to.x > SECOND_WALL);
 	}
 
+	struct Journey
+	{
+		KRVECTOR3 from, to;
+		float length; // 0 where there is no way
+	};
+
+	// Fifteen from each start, each as the slow search has it
+	std::vector<Journey> Travel(int starts)
+	{
+		std::vector<Journey> journeys;
+		while (starts-- > 0)
+		{
+			const KRVECTOR3 from = PickPlace();
+			std::vector<KRVECTOR3> places(15);
+			std::ranges::generate(places, [&] { return PickPlace(); });
+			const std::vector<float> shortest = slow.Measure(from, places);
+			for (size_t i = 0; i < places.size(); ++i)
+			{
+				const Path path = Find(from, places[i]);
+				journeys.push_back({from, places[i], GetLength(path)});
+				EXPECT_EQ(path.empty(), shortest[i] == FLT_MAX);
+				if (path.empty() || shortest[i] == FLT_MAX)
+					continue;
+				for (size_t leg = 1; leg < path.size(); ++leg)
+					EXPECT_TRUE(slow.IsWalkable(Flat(path[leg - 1].position), Flat(path[leg].position)));
+				const bool byDoor = std::ranges::count(path, PathPointKind::Door, &AStarPathPoint::kind) > 0 ||
+				                    path[0].space != path.back().space;
+				EXPECT_NEAR(GetLength(path), shortest[i], byDoor ? 110 : 3); // a door is passed through its middle
+			}
+		}
+		return journeys;
+	}
+
+	static void Repeat(const std::vector<Journey> &journeys)
+	{
+		for (const auto &[from, to, length] : journeys)
+			ASSERT_NEAR(GetLength(Find(from, to)), length, 0.01f);
+	}
+
 	Dice dice;
 	SlowSearch slow;
 };
@@ -167,46 +212,54 @@ Path Kinds(const Path &path, PathPointKind kind)
 
 TEST(PathFinding, AgreesWithASlowSearchAndIsTheSameAfterSavingAndLoading)
 {
-	int found = 0, refused = 0;
+	size_t found = 0, refused = 0;
 	for (uint32_t seed = 0; seed < 12; ++seed)
 	{
 		SCOPED_TRACE(seed);
 		EditorScene level;
 		Yards yards(level, seed);
 		const std::string stored = SaveNavigation();
-
-		std::vector<std::pair<OutlineEdge, float>> journeys;
-		for (int starts = 0; starts < 3; ++starts)
-		{
-			const KRVECTOR3 from = yards.PickPlace();
-			std::vector<KRVECTOR3> places(15);
-			std::ranges::generate(places, [&] { return yards.PickPlace(); });
-			const std::vector<float> shortest = yards.slow.Measure(from, places);
-			for (size_t i = 0; i < places.size(); ++i)
-			{
-				const Path path = Yards::Find(from, places[i]);
-				journeys.push_back({{from, places[i]}, GetLength(path)});
-				ASSERT_EQ(path.empty(), shortest[i] == FLT_MAX);
-				++(path.empty() ? refused : found);
-				if (path.empty())
-					continue;
-				for (size_t leg = 1; leg < path.size(); ++leg)
-					ASSERT_TRUE(yards.slow.IsWalkable(Flat(path[leg - 1].position), Flat(path[leg].position)));
-				const bool byDoor = !Kinds(path, PathPointKind::Door).empty() || path[0].space != path.back().space;
-				EXPECT_NEAR(GetLength(path), shortest[i], byDoor ? 110 : 3); // a door is passed through its middle
-			}
-		}
+		const std::vector<Yards::Journey> journeys = yards.Travel(3);
+		const size_t none = std::ranges::count(journeys, 0, &Yards::Journey::length);
+		refused += none;
+		found += journeys.size() - none;
 
 		EditorScene::Load(*gObstacleManager, stored);
-		for (const auto &[ends, length] : journeys)
-			ASSERT_NEAR(GetLength(Yards::Find(ends.from, ends.to)), length, 0.01f);
+		Yards::Repeat(journeys);
 		gEditor = false;
 		level.Command("obs.calc()");
-		for (const auto &[ends, length] : journeys)
-			ASSERT_NEAR(GetLength(Yards::Find(ends.from, ends.to)), length, 0.01f);
+		Yards::Repeat(journeys);
 	}
-	EXPECT_GT(found, 200);
-	EXPECT_GT(refused, 50);
+	EXPECT_GT(found, 200u);
+	EXPECT_GT(refused, 50u);
+}
+
+TEST(PathFinding, LeadsRoundThingsForAsLongAsTheyStandThere)
+{
+	for (uint32_t seed = 0; seed < 6; ++seed)
+	{
+		SCOPED_TRACE(seed);
+		EditorScene level;
+		Yards yards(level, seed);
+		gObstacleManager->PrepareGraph();
+		const std::vector<Yards::Journey> before = yards.Travel(2);
+		const SlowSearch bare = yards.slow;
+		std::vector<Node *> things;
+		for (int i = 0; i < 4; ++i)
+		{
+			const Outline footprint = yards.PickBox();
+			yards.slow.AddWall(footprint);
+			gObstacleManager->AddThing(*things.emplace_back(&level.Add<BoneNode>("thing")), footprint);
+		}
+		const std::vector<Yards::Journey> among = yards.Travel(2);
+		level.Command("obs.calc()");
+		Yards::Repeat(among);
+
+		yards.slow = bare;
+		for (const int gone : {1, 0, 3, 2})
+			gObstacleManager->RemoveThing(*things[gone]);
+		Yards::Repeat(before);
+	}
 }
 
 TEST(PathFinding, MovesItsEndsOutOfWhatBlocksThem)
