@@ -251,6 +251,7 @@ private:
 	// HalvecsAIMovement.cpp
 	void CheckForArrival(KRAbsoluteTime now, float seconds);
 	float MeasureStall(float distance, float seconds);
+	bool HasFallenOffHisWay() const;
 	void Arrive(KRAbsoluteTime now);
 	void StartAfresh();
 	MoveCode Steer(float seconds);

@@ -90,12 +90,21 @@ void HalvecsAI::CheckForArrival(KRAbsoluteTime now, float seconds)
 	const float stalled = MeasureStall(distance, seconds);
 	const bool isThere = Square(distance) < (IsOnFinalLeg() ? m_Walk.m_fArrivalDistSq : Square(POINT_REACH)) ||
 	                     (distance < JOSTLED_REACH && stalled > JOSTLED_SECONDS);
-	if (isThere && IsOnFinalLeg())
+	if (isThere && HasFallenOffHisWay())
+		StartAfresh();
+	else if (isThere && IsOnFinalLeg())
 		Arrive(now);
 	else if (isThere)
 		ArrivedAtIntermediatePoint();
 	else if (stalled > STUCK_SECONDS)
 		StartAfresh();
+}
+
+// Seen from above he may be there, yet stand under the hatch through which somebody has pushed him.
+bool HalvecsAI::HasFallenOffHisWay() const
+{
+	constexpr float STOREY = 80; // below the lowest ground of the floor that the point is on
+	return GetPathPointPos().z - m_pCharacter->GetFloatBoneWorldPos().z > STOREY;
 }
 
 float HalvecsAI::MeasureStall(float distance, float seconds)

@@ -145,9 +145,10 @@ std::optional<KRVECTOR3> SkinnedCharacterNode::GetDestination() const
 	return m_pAI && GetAI()->IsMovingToDestination() ? std::optional(GetAI()->GetDestination()) : std::nullopt;
 }
 
+// Before his last leg he may be on another floor, and what he has run into stands over or under the place.
 void SkinnedCharacterNode::AdjustDestination(KRVECTOR3 point)
 {
-	if (HalvecsAI *brain = GetAI())
+	if (HalvecsAI *brain = GetAI(); brain && brain->IsOnFinalLeg())
 		brain->AdjustDestination(point);
 }
 

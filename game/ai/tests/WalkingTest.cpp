@@ -123,6 +123,29 @@ TEST(BrainWalk, CrossesTheYardByStepsDoorAndLadder)
 	EXPECT_NE(walker.GetWeaponInHand(), nullptr) << "after the ladder he takes it up again";
 }
 
+TEST(BrainWalk, TakesNoPlaceUnderHisGoalForTheGoal)
+{
+	const KRVECTOR3 goal = Metres(3, 16.6f, 0.1f), under = Metres(3, 16.6f, -2.9f);
+	for (const bool fallsBack : {false, true})
+	{
+		Map yard("yard");
+		SkinnedCharacterNode &walker = yard.AddWalker("walker", Metres(5, 13, -2.9f));
+		KRSceneContainer *cellar = walker.GetScene();
+		if (!fallsBack)
+			yard.AddWalker("idler", under); // whom he brushes on his way to the ladder
+		Map::Send(walker, goal);
+		const auto isUp = [&] { return !walker.m_pLadder && walker.GetFloatBoneWorldPos().z > 0; };
+		ASSERT_TRUE(yard.RunUntil(isUp, 20)) << fallsBack;
+		if (fallsBack)
+		{
+			walker.SetScene(cellar);
+			walker.SetPos(walker.GetPos() - goal + under);
+		}
+		EXPECT_TRUE(yard.RunUntil([&] { return !walker.GetAI()->IsMovingToDestination(); }, 20));
+		EXPECT_LT(Distance(walker.GetFloatBoneWorldPos(), goal), 40) << fallsBack;
+	}
+}
+
 TEST(BrainWalk, ACrowdGetsThroughADoorAndPastEachOtherOnALadder)
 {
 	Map yard("yard");

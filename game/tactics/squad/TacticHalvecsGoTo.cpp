@@ -160,7 +160,7 @@ void TacticHalvecsGoTo::ArrivedAtDestination(KRAbsoluteTime now)
 	else
 		Crouch();
 	m_tNextMove = now + KRAbsoluteTime(3000);
-	if (Length(Flat(m_vGoal - GetPos())) < AT_GOAL && !m_AI.HasOrder(ORDER_RESTRAIN))
+	if (IsNearOnFloor(m_vGoal, AT_GOAL) && !m_AI.HasOrder(ORDER_RESTRAIN))
 		Finish();
 	else
 		PassTurnOn();
