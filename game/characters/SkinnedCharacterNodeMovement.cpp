@@ -7,6 +7,7 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/scene/level/PortalNode.h"
 #include "game/ai/HalvecsAI.h"
+#include "game/ai/squads/Team.h"
 
 #include <algorithm>
 
@@ -270,9 +271,14 @@ void SkinnedCharacterNode::SetMaxMove(int32_t limit)
 	if (wounded && brain && GetHealth() <= DESPERATE_HEALTH && !(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD) &&
 	    !IsInVehicle())
 	{
-		brain->SetWantedTactic(m_Identity.HasHvtNumber() ? TACTIC_SURRENDER : TACTIC_CHARGE);
-		if (!m_Identity.HasHvtNumber())
+		const bool isCivilian = GetTeam() && GetTeam()->IsOn(SIDE_CIVILIAN); // who runs and hides as before
+		if (m_Identity.HasHvtNumber())
+			brain->SetWantedTactic(TACTIC_SURRENDER);
+		else if (!isCivilian)
+		{
+			brain->SetWantedTactic(TACTIC_CHARGE);
 			brain->ForceTactic(TACTIC_CHARGE);
+		}
 	}
 	if (m_AnimState.GetPostureDesired() & POSTURE_LIMP)
 		InputSetLimp(RELEASED);

@@ -139,6 +139,10 @@ TEST_F(Wounds, LimbsTellOnAWeakenedEnemy)
 	enemy.SetHealthLevel(20);
 	EXPECT_EQ(enemy.GetAccuracy().m_fInjuryAccuracy, 0.4f);
 	EXPECT_TRUE(enemy.RunsTactic(TACTIC_CHARGE));
+	Man &villager = GiveBrain(AddCharacter("farmer", "villager", 30));
+	villager.GetAI()->ForceTactic(TACTIC_CIVILIAN);
+	villager.SetHealthLevel(20);
+	EXPECT_TRUE(villager.RunsTactic(TACTIC_CIVILIAN));
 
 	enemy.BeAGod(true);
 	EXPECT_EQ(Hit(nullptr, enemy), 0);
