@@ -87,11 +87,11 @@ bool LadderNode::InRadius(KRVECTOR3 point, float) const
 	return offset.z > 0 && offset.z < m_fReach + m_fHeight + ABOVE_THE_TOP && Length(Flat(offset)) < m_fReach;
 }
 
-bool LadderNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+bool LadderNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float, uint32_t mask)
 {
 	const float length = m_fHeight + ABOVE_THE_TOP;
 	if (!(mask & GetSphereIntersectFlags()) ||
-	    !RayIntersectsCylinder(start, move, GetPos() + WORLD_UP * (length / 2), nullptr, length, THICKNESS + radius))
+	    !RayIntersectsCylinder(start, move, GetPos() + WORLD_UP * (length / 2), nullptr, length, THICKNESS))
 		return false;
 	gCollisionData.node = this;
 	return true;
