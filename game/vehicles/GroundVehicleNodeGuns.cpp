@@ -1,5 +1,6 @@
 #include "game/vehicles/GroundVehicleNode.h"
 
+#include "engine/files/Asset.h"
 #include "engine/foundation/Complaint.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRScan.h"
@@ -27,12 +28,11 @@ Part *LoadPart(const std::string &script, const std::string &name)
 	Node *node = script.empty() ? nullptr : gCommander->LoadNode(script.c_str(), name.c_str());
 	auto *part = dynamic_cast<Part *>(node);
 	if (part)
-		part->SetFlag(NODE_ANSWERS_SWEEPS, false); // whoever points at it means the vehicle
-	else
-	{
+		part->SetFlag(NODE_ANSWERS_SWEEPS, false);           // whoever points at it means the vehicle
+	else if (script.empty() || Asset("nod", script.c_str())) // else the commander has missed it
 		Complain(name, "cannot be made from \"" + script + '"');
+	if (!part)
 		delete node;
-	}
 	return part;
 }
 
