@@ -33,8 +33,9 @@ constexpr uint32_t CHUNK_FOG = 0x10004;
 constexpr float FARTHEST_CLIP = 65535;
 constexpr int32_t LEVEL_PRIORITY = -2; // its own assets are found before the disc's
 
-// How far the bar stands when a step begins
-constexpr float PROGRESS_RESIDENT_DATA = 0.005f, PROGRESS_LEVEL_DATA = 0.05f, PROGRESS_SCENARIO = 0.5f;
+// How far the bar stands when a step begins: about as far as the time has come
+constexpr float PROGRESS_RESIDENT_DATA = 0.005f, PROGRESS_LEVEL_DATA = 0.05f, PROGRESS_SCENARIO = 0.25f,
+                PROGRESS_START = 0.45f, PROGRESS_DRAWING = 0.6f;
 
 ViewPortField *GetFocusView()
 {
@@ -89,7 +90,8 @@ int32_t HalvecsEnv::LoadScenario(const char *name, uint32_t sections, bool dumpF
 		gHalvecsApp->ContinueSavedGame();
 		StartLevel(sections);
 		if (ViewPortField *view = GetFocusView())
-			GetLevel().RenderEverything(*view, {});
+			GetLevel().RenderEverything(*view, {},
+			                            [this](float share) { ShowProgress(Lerp(PROGRESS_DRAWING, 1, share)); });
 	}
 
 	m_pLevelData.reset();
@@ -131,10 +133,11 @@ bool HalvecsEnv::ReadScenario(const char *name, uint32_t sections)
 	if (!file)
 		return Complain(fileName, "there is no such scenario");
 
+	const auto size = float(file->Size()); // which it no longer tells at its end
 	for (ChunkReader chunk(*file); chunk.Next();)
 	{
 		LoadSection(chunk.GetNumber(), chunk.GetFile(), sections);
-		ShowProgress(Lerp(1, PROGRESS_SCENARIO, float(file->RemainingSize()) / float(file->Size())));
+		ShowProgress(Lerp(PROGRESS_START, PROGRESS_SCENARIO, float(file->RemainingSize()) / size));
 	}
 	gAssetManager->CloseFile(file);
 	return !(sections & SECTION_SCENES) || !GetLevel().GetScenes().empty() || Complain(fileName, "brings no scene");

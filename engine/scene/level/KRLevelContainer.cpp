@@ -273,16 +273,35 @@ void KRLevelContainer::RenderFirstPerson(BaseCameraNode &camera, KRAbsoluteTime 
 		camera.GetScene()->RenderFirstPerson(camera, time);
 }
 
-void KRLevelContainer::RenderEverything(ViewPortField &view, KRAbsoluteTime time)
+void KRLevelContainer::RenderEverything(ViewPortField &view, KRAbsoluteTime time,
+                                        const std::function<void(float)> &report)
 {
+	std::vector<std::pair<KRSceneContainer *, size_t>> scenes; // with what each costs, roughly
+	size_t cost = 0, done = 0;
+	const auto list = [&](KRSceneContainer &scene)
+	{
+		size_t nodes = 1;
+		scene.ForEachNode([&](Node &) { ++nodes; });
+		scenes.emplace_back(&scene, nodes);
+		cost += 2 * nodes;
+	};
+	for (const auto &sky : m_Skies)
+		list(*sky);
+	for (const auto &scene : m_Scenes)
+		list(*scene);
+
 	KRVisibilityClipper master;
 	master.CloneMasterView(view);
+	for (const bool lit : {false, true})
+		for (const auto &[scene, nodes] : scenes)
+		{
+			gGlobalClipper = &master;
+			scene->RenderEverything(master, time, lit);
+			EndView(master);
+			done += nodes;
+			report(static_cast<float>(done) / static_cast<float>(cost));
+		}
 	gGlobalClipper = &master;
-	for (const auto &sky : m_Skies)
-		sky->RenderEverything(master, time);
-	for (const auto &scene : m_Scenes)
-		scene->RenderEverything(master, time);
-	gKRRenderer->SetActiveLightEnv(nullptr);
 	KRSFX::WarmUp(time);
 	EndView(master);
 }

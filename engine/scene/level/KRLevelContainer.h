@@ -5,6 +5,7 @@
 #include "engine/scene/level/Hook.h"
 #include "engine/scene/level/KRVisibility.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -55,7 +56,8 @@ public:
 	void Refresh(KRAbsoluteTime time);
 	bool IsRefreshing() const { return m_bRefreshing; } // then no scene may be removed
 	void Render(ViewPortField &view, KRAbsoluteTime time);
-	void RenderEverything(ViewPortField &view, KRAbsoluteTime time); // unseen, while loading: see the scene's
+	// Unseen, while loading: see the scene's. Whenever it reports how far it is, from 0 to 1, frames may be drawn.
+	void RenderEverything(ViewPortField &view, KRAbsoluteTime time, const std::function<void(float)> &report);
 	void DisableRendering(bool disable) { m_bRenderingDisabled = disable; }
 	const KRVisibilityList &GetVisibilityList() const { return m_VisibilityList; } // of the last view
 	void SetRefreshCallback(KRCallback *callback) { m_RefreshHook.Set(callback); }

@@ -121,8 +121,9 @@ public:
 	void Render(uint32_t pass, KRAbsoluteTime time);
 	static void RenderNode(Node &node, BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time);
 	void RenderFirstPerson(BaseCameraNode &camera, KRAbsoluteTime time);
-	// Draws all of it once, so that no later frame has to wait for a texture or a shader.
-	void RenderEverything(const KRVisibilityClipper &view, KRAbsoluteTime time);
+	// Draws all of it once, so that no later frame has to wait for a texture or a shader. Materials have other shaders
+	// with a lamp in view, and again others in the flash of a shot.
+	void RenderEverything(const KRVisibilityClipper &view, KRAbsoluteTime time, bool lit);
 	virtual void SetDetail(float) {}
 	KRVisibilityClipper &GetClipper() { return m_Clipper; } // as the last view that reached the scene left it
 	const KRVisibilityClipper &GetClipper() const { return m_Clipper; }

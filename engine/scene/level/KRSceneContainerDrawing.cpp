@@ -88,7 +88,7 @@ void KRSceneContainer::Render(uint32_t pass, KRAbsoluteTime time)
 	m_Lights.GetStaticLights().SetActiveNode(false);
 }
 
-void KRSceneContainer::RenderEverything(const KRVisibilityClipper &view, KRAbsoluteTime time)
+void KRSceneContainer::RenderEverything(const KRVisibilityClipper &view, KRAbsoluteTime time, bool lit)
 {
 	m_Clipper = view;
 	for (const auto &zone : m_Zones)
@@ -104,18 +104,14 @@ void KRSceneContainer::RenderEverything(const KRVisibilityClipper &view, KRAbsol
 	UseView(m_Clipper, 0, 1);
 	UseLook();
 	gKRRenderer->SetScissor({});
-	// Materials have other shaders with a lamp in view, and again others in the flash of a shot.
 	m_Lights = {};
-	for (const bool lit : {false, true})
+	if (lit)
 	{
-		if (lit)
-		{
-			m_Lights.GetStaticLights().Add({.range = 1}, {});
-			m_Lights.GetEffectLights().Add({.range = 1}, {});
-		}
-		RenderZones(KRRENDER_MAIN, time);
-		RenderNodes(KRRENDER_MAIN, time);
+		m_Lights.GetStaticLights().Add({.range = 1}, {});
+		m_Lights.GetEffectLights().Add({.range = 1}, {});
 	}
+	RenderZones(KRRENDER_MAIN, time);
+	RenderNodes(KRRENDER_MAIN, time);
 	m_Lights = {};
 }
 

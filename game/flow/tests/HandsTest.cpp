@@ -1,6 +1,7 @@
 #include "engine/audio/KRAudioManager.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
+#include "engine/scene/level/Environment.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/TextField.h"
@@ -10,6 +11,7 @@
 #include "platform/console/tests/WindowPixel.h"
 #include "tests/GameFixture.h"
 
+#include <algorithm>
 #include <functional>
 
 namespace
@@ -125,6 +127,45 @@ TEST_F(Hands, RealKeysWriteANameWhileTheScreenShowsItsOwn)
 	Tap(SDL_SCANCODE_RETURN);
 	EXPECT_EQ(FindHandler<TextField>("bionameedit")->GetText(), "WadE");
 	EXPECT_FALSE(FindHandler<Field>("keyboardfield"));
+}
+
+// Between the first frame of a load and the last nobody else can look, for it runs within one frame.
+TEST_F(Hands, TheLoadingBarGrowsFromFrameToFrame)
+{
+	static std::vector<int> lengths;
+	struct Onlooker : Field
+	{
+		int32_t FieldRedraw() override
+		{
+			Look();
+			return 1;
+		}
+		static void Look() // at what the last frame has shown
+		{
+			const DisplayRect rect = DisplayGetRect();
+			int length = 0;
+			for (int x = 0; x < rect.windowWidth; ++x)
+			{
+				const GXColor colour = ReadWindowPixel(x, rect.windowHeight * 646 / 768);
+				length += std::abs(colour.r - 0x22) + std::abs(colour.g - 0x33) + std::abs(colour.b - 0x6E) < 12;
+			}
+			lengths.push_back(length);
+		}
+	};
+	ConsoleDropDrawing(false);
+	lengths.clear();
+	(new Onlooker)->SetFieldParent(app.GetCurrentScreen());
+	app.SetNumViewPorts(1);
+	ASSERT_EQ(gEnvironment->LoadScenario("village", Environment::ALL_SECTIONS, false), 0);
+
+	Onlooker::Look();
+	const int full = DisplayGetRect().windowWidth * 473 / 1024;
+	EXPECT_NEAR(lengths.back(), full, 2);
+	EXPECT_TRUE(std::ranges::is_sorted(lengths)) << testing::PrintToString(lengths);
+	int largestStep = 0;
+	for (size_t i = 1; i < lengths.size(); ++i)
+		largestStep = std::max(largestStep, lengths[i] - lengths[i - 1]);
+	EXPECT_LT(largestStep, full / 3) << testing::PrintToString(lengths);
 }
 
 TEST_F(Hands, TheStickMovesABarBothWays)
