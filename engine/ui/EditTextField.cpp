@@ -223,11 +223,12 @@ int32_t EditTextField::FieldRedraw()
 		const KRFLOATRECT area = {top, start, top + height, end};
 		gRenderUtility->DrawScreenSpacePolygon(WHITE, nullptr, &area, colour);
 	};
-	if (m_bEditing && to > from)
+	const bool isWritten = m_bEditing || m_bCaret;
+	if (isWritten && to > from)
 		fill(from, to, SELECTION);
 	font->DrawText(GetText().c_str(), static_cast<int32_t>(GetText().size()), {top, left, 1, 1},
 	               XFONT_LEFT | XFONT_SINGLE_LINE, GetTextColor());
-	if (m_bEditing && OSGetTime() / BLINK % 2 == 0)
+	if (isWritten && OSGetTime() / BLINK % 2 == 0)
 		fill(to, to + 2 * pixel, Look::ACCENT);
 	return Field::FieldRedraw();
 }

@@ -21,6 +21,7 @@ public:
 	void SetText(const char *text, bool isKey = false) override; // null for empty; puts the caret at its end
 	void SetEditNow() { SetEditActive(true); }
 	void SetEditActive(bool active);
+	void ShowCaret() { m_bCaret = true; }           // also while its page has the keys, and hands it what is written
 	void SetSelection(int32_t first, int32_t last); // in characters; typing replaces them
 	// Lets only letters, digits, "_", blanks and characters from 0xC0 up in.
 	void SetNameFilter(bool on) { m_bNameFilter = on; }
@@ -52,4 +53,5 @@ private:
 	bool m_bKeepsKeys = false;
 	bool m_bNameFilter = false;
 	bool m_bEditing = false;
+	bool m_bCaret = false;
 };

@@ -1,5 +1,6 @@
 #include "tests/playthrough/ScriptedPlayer.h"
 
+#include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/tests/Visitor.h"
 #include "platform/console/display.h"
@@ -58,7 +59,8 @@ bool ScriptedPlayer::MakeProfile(const char *name)
 	Tap(Control::Confirm); // the first face
 	PushText(name);
 	Pause(0.5f);
-	return ClickOn("create") && app.GetAppMode() == eHALVECS_MAIN_MENU;
+	return ClickOn("create") && app.GetAppMode() == eHALVECS_MAIN_MENU &&
+	       std::string_view(gDossier->GetProfileName()) == name;
 }
 
 bool ScriptedPlayer::BeginCampaign(int32_t difficulty)

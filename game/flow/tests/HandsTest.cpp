@@ -5,6 +5,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/TextField.h"
+#include "game/screens/profiles/FaceSelection.h"
 #include "platform/console/console.h"
 #include "platform/console/tests/TestGamepad.h"
 #include "platform/console/tests/TestInput.h"
@@ -166,6 +167,26 @@ TEST_F(Hands, TheLoadingBarGrowsFromFrameToFrame)
 	for (size_t i = 1; i < lengths.size(); ++i)
 		largestStep = std::max(largestStep, lengths[i] - lengths[i - 1]);
 	EXPECT_LT(largestStep, full / 3) << testing::PrintToString(lengths);
+}
+
+TEST_F(Hands, WhatIsTypedBesideTheFacesIsTheName)
+{
+	gCommander->ParseCommandLine("app.face()");
+	Frames(3);
+	for (const SDL_Scancode letter : {SDL_SCANCODE_S, SDL_SCANCODE_D, SDL_SCANCODE_X})
+	{
+		PushText(std::string(1, static_cast<char>('a' + letter - SDL_SCANCODE_A)).c_str());
+		Tap(letter);
+	}
+	Tap(SDL_SCANCODE_BACKSPACE);
+	ASSERT_EQ(GetPage(), "facesel");
+	EXPECT_EQ(FindHandler<TextField>("bionameedit")->GetText(), "sd");
+	EXPECT_STREQ(static_cast<FaceSelection *>(app.GetCurrentScreen())->GetSelectedBioName(), "facesel_0_0");
+
+	Tap(SDL_SCANCODE_RIGHT);
+	EXPECT_STREQ(static_cast<FaceSelection *>(app.GetCurrentScreen())->GetSelectedBioName(), "facesel_0_1");
+	Tap(SDL_SCANCODE_ESCAPE);
+	EXPECT_EQ(GetPage(), "dossiermanage");
 }
 
 TEST_F(Hands, TheStickMovesABarBothWays)

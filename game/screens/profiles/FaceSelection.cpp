@@ -51,6 +51,7 @@ int32_t FaceSelection::Init()
 	BuildPage();
 	PrepareNameBox();
 	gFieldManager->SelectField(m_Faces[0]);
+	gFieldManager->SetKeyCapture(this);
 	SetFieldIdle(0, true);
 	return 1;
 }
@@ -77,6 +78,7 @@ void FaceSelection::PrepareNameBox()
 	box->SetText("default_name", true);
 	box->SetSelection(0, ALL_CHARACTERS);
 	box->SetTextColor(GREEN);
+	box->ShowCaret();
 }
 
 // ---- Faces
@@ -161,6 +163,21 @@ int32_t FaceSelection::FieldIdle()
 		SelectWidget(*this, "create");
 	}
 	return 0;
+}
+
+// Return and escape are what they are on other pages. Only who has no keys needs those on the screen.
+int32_t FaceSelection::FieldKey(int32_t pressed, int32_t code)
+{
+	if (code != '\r' && code != KEY_ESCAPE)
+		return GetNameBox() ? GetNameBox()->FieldKey(pressed, code) : 0;
+	Field *selected = gFieldManager->GetSelectedField();
+	if (pressed && code == KEY_ESCAPE)
+		FieldMenu(MENU_BACK, 1);
+	else if (pressed && selected == GetNameBox())
+		SelectWidget(*this, "create");
+	else if (pressed && selected)
+		selected->FieldMenu(MENU_ACCEPT, 1);
+	return 1;
 }
 
 // Accepting a face leads on to the name. Advancing would leave the screen without a profile.

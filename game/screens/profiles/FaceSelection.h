@@ -17,7 +17,8 @@ public:
 	int32_t FieldMenu(int32_t action, int32_t value) override;
 };
 
-// Makes a profile: the player picks a face of the platoon and writes his name.
+// Makes a profile: the player picks a face of the platoon and writes his name. What he types is the name, whatever is
+// selected, and arrows or the gamepad choose.
 class FaceSelection : public GameMenuField
 {
 public:
@@ -28,6 +29,8 @@ public:
 	const char *GetSelectedBioName() const; // the name of the chosen photo's field
 
 	int32_t FieldIdle() override;
+	int32_t FieldKey(int32_t pressed, int32_t code) override;
+	bool TakesTyping() const override { return true; }
 	int32_t FieldMenu(int32_t action, int32_t value) override;
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 	int32_t GetConsoleVariable(const char *name, Variable *variable) override; // "page", "biography", "typed"
