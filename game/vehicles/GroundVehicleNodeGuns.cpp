@@ -289,7 +289,7 @@ void GroundVehicleNode::FireCannon()
 	turret->bMayFire = mayFire;
 }
 
-// A shot that a script has fired goes along the barrel, and counts as the player's.
+// A shot that a script has fired goes along the barrel, and the player answers for it.
 void GroundVehicleNode::GetFiringData(FireData &shot, WeaponNode &gun)
 {
 	for (const VehicleMount &mount : m_File.aMounts)
@@ -299,5 +299,6 @@ void GroundVehicleNode::GetFiringData(FireData &shot, WeaponNode &gun)
 	shot.vLaunchPos = shot.muzzleMatrix.GetPos();
 	shot.vVelocity = gun.GetTransform().GetRow(0) * Length(gun.GetMode().vVelocity);
 	shot.pShooter = gHalvecsApp->GetLocalPlayer();
+	shot.bOnCall = true;
 	shot.dwSideMask = shot.pShooter && shot.pShooter->GetTeam() ? shot.pShooter->GetTeam()->GetSide() : 0;
 }

@@ -17,6 +17,7 @@ struct FireData
 	KRMATRIX muzzleMatrix;              // for the emitters and the empty effect
 	KRSceneContainer *pScene = nullptr; // of the projectiles; null for the weapon's
 	SkinnedCharacterNode *pShooter = nullptr;
+	bool bOnCall = false;    // he only answers for it, and the round is none of his
 	uint32_t dwSideMask = 0; // of his team
 };
 

@@ -298,7 +298,7 @@ void WeaponNode::SpendRound(const FireData &shot)
 	m_Trigger.tNextShot = std::max(m_Trigger.tDue.value_or(now) + interval, now);
 	m_Trigger.bRefireWait = true;
 
-	if (shot.pShooter)
+	if (shot.pShooter && !shot.bOnCall)
 	{
 		gGameData->AddRoundFired(GetPlayerNumber(*shot.pShooter));
 		shot.pShooter->GiveHimselfAway();

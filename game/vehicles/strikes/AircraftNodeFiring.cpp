@@ -138,6 +138,7 @@ void AircraftNode::GetFiringData(FireData &shot, WeaponNode &gun)
 		aim += KRVECTOR3{scatter(), scatter(), scatter()};
 
 	shot.pShooter = gHalvecsApp->GetLocalPlayer(); // who has called it, and answers for it
+	shot.bOnCall = true;
 	shot.pScene = m_pTargetScene;
 	shot.vLaunchPos = shot.muzzleMatrix.GetPos();
 	shot.vVelocity = Normalized(aim) * Length(gun.GetMode().vVelocity);

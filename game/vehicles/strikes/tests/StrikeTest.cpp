@@ -139,6 +139,7 @@ TEST_P(StrikeOfTheDisc, IsOfferedKillsAtTheMarkAndLeaves)
 	EXPECT_EQ(other.GetHealth(), FULL_HEALTH);
 	EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
 	EXPECT_EQ(StrikesLeft(), 2u);
+	EXPECT_EQ(gGameData->GetTotalTeamRounds(), 0u) << "he has called, and not fired";
 	LookAbout();
 	EXPECT_EQ(GetView().GetReticleContext(), CONTEXT_NONE) << "it is spent";
 }
