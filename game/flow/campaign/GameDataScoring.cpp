@@ -217,9 +217,11 @@ void GameData::ScoreHVTKilled(const Shot &shot)
 	AdjustRating(player, RATING_HVT_KILLED);
 	if (IsPlayer(player))
 	{
-		GetPlayerStats(player).hvtKilled = shot.hvt;
+		PlayerStats &stats = GetPlayerStats(player);
+		stats.hvtKilled = shot.hvt;
+		AddTarget(stats.hvtsKilled, shot.hvt);
 		if (IsHVTEliminated(shot.hvt))
-			GetPlayerStats(player).hvtCaptured = NO_HVT;
+			stats.hvtCaptured = NO_HVT;
 	}
 	SetHVTEliminated(shot.hvt);
 	PlayTriumph();
@@ -268,7 +270,10 @@ void GameData::CaptureHVT(int32_t hvt, int32_t player, const char *name, int32_t
 {
 	SetHVTEliminated(hvt);
 	if (IsPlayer(player) && IsHVT(hvt))
+	{
 		GetPlayerStats(player).hvtCaptured = hvt;
+		AddTarget(GetPlayerStats(player).hvtsCaptured, hvt);
+	}
 	PostTimeTagEvent(EVENT_HVT_CAPTURED, name, HUMAN_PLAYER, ToSInt32(HVT_CAPTURE_FACTOR * static_cast<float>(points)));
 	AdjustRating(HUMAN_PLAYER, RATING_HVT_SECURED);
 }

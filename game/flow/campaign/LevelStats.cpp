@@ -16,6 +16,12 @@ void HalveBuckets(RoundBuckets &buckets)
 	buckets = halved;
 }
 
+void AddTarget(HvtSet &targets, int32_t hvt)
+{
+	if (hvt != NO_HVT)
+		targets |= static_cast<HvtSet>(1u << hvt);
+}
+
 int32_t AddPoints(int32_t score, int32_t points)
 {
 	return static_cast<int32_t>(std::clamp<int64_t>(int64_t(score) + points, INT32_MIN, INT32_MAX));

@@ -30,6 +30,8 @@ enum Rank : int32_t
 
 constexpr int32_t NO_HVT = -1;    // high-value targets have numbers
 constexpr int32_t MOST_HVTS = 32; // the screens know five
+using HvtSet = uint16_t;          // a bit for each of the first ones
+void AddTarget(HvtSet &targets, int32_t hvt);
 constexpr float BEST_RATING = 250;
 
 // Rounds fired, by the time at which they were
@@ -84,8 +86,10 @@ struct PlayerStats
 	uint32_t enemiesKilled = 0;
 	uint32_t oneShotKills = 0; // those of them who were at full health
 	uint32_t enemiesCaptured = 0;
-	int32_t hvtKilled = NO_HVT;
+	int32_t hvtKilled = NO_HVT; // the last one
 	int32_t hvtCaptured = NO_HVT;
+	HvtSet hvtsKilled = 0; // all of them
+	HvtSet hvtsCaptured = 0;
 	uint32_t civiliansWounded = 0;
 	uint32_t civiliansKilled = 0;
 	RoundBuckets rounds = {};

@@ -106,9 +106,11 @@ void ListPlayer(Record &record, PlayerStats &player)
 {
 	record.BigEndian(player.carriedPsyche, player.rating, player.civiliansWounded, player.civiliansKilled,
 	                 player.enemiesCaptured, player.enemiesKilled, player.hvtCaptured, player.hvtKilled,
-	                 player.carriedHealth, player.medals, player.oneShotKills, Padding(4), player.rounds, player.deaths,
-	                 player.rank, player.rosterIndex, player.score, player.canGetPurpleHeart, player.wasHit,
-	                 player.promoted, Padding(1));
+	                 player.carriedHealth, player.medals, player.oneShotKills, player.hvtsCaptured, player.hvtsKilled,
+	                 player.rounds, player.deaths, player.rank, player.rosterIndex, player.score,
+	                 player.canGetPurpleHeart, player.wasHit, player.promoted, Padding(1));
+	AddTarget(player.hvtsCaptured, player.hvtCaptured); // older games know no others
+	AddTarget(player.hvtsKilled, player.hvtKilled);
 	ListGear(record, player.gear);
 	Demand(record, player.rating >= 0 && player.rating <= BEST_RATING);
 	DemandWithin(record, player.hvtCaptured, NO_HVT, MOST_HVTS - 1);

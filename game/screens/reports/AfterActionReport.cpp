@@ -21,14 +21,18 @@ namespace
 {
 constexpr float CARD_WIDTH = 179, CARD_HEIGHT = 245;
 
-bool IsTarget(int32_t number)
+bool Includes(HvtSet targets, size_t number)
 {
-	return number >= 0 && number < std::ssize(TARGETS);
+	return targets >> number & 1;
 }
 
-std::string GetTargetName(int32_t number)
+std::string ListNames(HvtSet targets)
 {
-	return Translate(IsTarget(number) ? StrFormat("hvt_%s_lname", TARGETS[number].suit) : "generic_none");
+	std::string names;
+	for (size_t number = 0; number < TARGETS.size(); ++number)
+		if (Includes(targets, number))
+			names += (names.empty() ? "" : ", ") + Translate(StrFormat("hvt_%s_lname", TARGETS[number].suit));
+	return names.empty() ? Translate("generic_none") : names;
 }
 
 std::string GetMemberName(int32_t member)
@@ -57,8 +61,22 @@ std::string GetMissionName(bool wholeMission)
 	const char *translated =
 	    gGameData->IsSingleScene() ? nullptr : FindLanguageString(StrFormat("port_mission%d", position.mission + 1));
 	const std::string name = translated ? translated : gGameData->GetCurrentMissionName(true);
-	return wholeMission ? name : name + ": " + FillText("port_aar_level", {std::to_string(position.level + 1)});
+	const std::string level = FillText("port_aar_level", {std::to_string(position.level + 1)});
+	return wholeMission ? name : FillText("port_aar_of", {name, level});
 }
+
+// From a photo up and down lead to the others, while the pages and the way on are the report's.
+class MemberPhoto : public ChoicePicture
+{
+public:
+	using ChoicePicture::ChoicePicture;
+
+	int32_t FieldMenu(int32_t action, int32_t value) override
+	{
+		const bool isReports = IsAccept(action) || action == MENU_LEFT || action == MENU_RIGHT;
+		return isReports ? GetFieldParent()->FieldMenu(action, value) : ChoicePicture::FieldMenu(action, value);
+	}
+};
 
 void AskToQuit(AfterActionReport &, Arguments)
 {
@@ -107,7 +125,7 @@ void AfterActionReport::Init(bool fromPortfolio)
 	ShowWidgets(*this, {"aaexit"}, false);
 	if (auto *advance = FindWidget<ButtonField>(*this, "aaadvance"); advance && fromPortfolio)
 		advance->SetText("menu_back", true);
-	SelectWidget(*this, "aaadvance");
+	SelectWidget(*this, "teamphoto_0");
 }
 
 void AfterActionReport::AddPhotos()
@@ -119,7 +137,7 @@ void AfterActionReport::AddPhotos()
 		                               Place{866, top - 2, 10, 80}.KeepShape(880));
 		m_Markers[member]->SetFieldVisible(false);
 		const Place place = Place{880, top, 96, 76}.KeepShape(880);
-		(new ChoicePicture(*this, StrFormat("teamphoto_%d", member), place))->LoadImage(GetMemberPhoto(member).c_str());
+		(new MemberPhoto(*this, StrFormat("teamphoto_%d", member), place))->LoadImage(GetMemberPhoto(member).c_str());
 	}
 }
 
@@ -182,8 +200,8 @@ void AfterActionReport::BuildAARList(const PlayerStats &stats)
 {
 	const std::pair<const char *, std::string> lines[] = {{"aar_opfors_kill", std::to_string(stats.enemiesKilled)},
 	                                                      {"aar_opfors_cap", std::to_string(stats.enemiesCaptured)},
-	                                                      {"aar_hvt_kill", GetTargetName(stats.hvtKilled)},
-	                                                      {"aar_hvt_cap", GetTargetName(stats.hvtCaptured)},
+	                                                      {"aar_hvt_kill", ListNames(stats.hvtsKilled)},
+	                                                      {"aar_hvt_cap", ListNames(stats.hvtsCaptured)},
 	                                                      {"aar_rounds", std::to_string(CountRounds(stats.rounds))}};
 	m_pStatistics->GetList().ClearList();
 	for (const auto &[key, value] : lines)
@@ -198,10 +216,8 @@ void AfterActionReport::BuildAARTeamList()
 		team.enemiesKilled += stats.enemiesKilled;
 		team.enemiesCaptured += stats.enemiesCaptured;
 		team.rounds[0] += CountRounds(stats.rounds);
-		if (team.hvtKilled == NO_HVT)
-			team.hvtKilled = stats.hvtKilled;
-		if (team.hvtCaptured == NO_HVT)
-			team.hvtCaptured = stats.hvtCaptured;
+		team.hvtsKilled |= stats.hvtsKilled;
+		team.hvtsCaptured |= stats.hvtsCaptured;
 	}
 	BuildAARList(team);
 }
@@ -216,8 +232,13 @@ void AfterActionReport::ListPages()
 	const PlayerStats &stats = gGameData->GetPlayerStats(m_nMember);
 	if (stats.promoted)
 		m_Pages.push_back({&AfterActionReport::ShowRank, stats.rank});
-	if (const int32_t target = stats.hvtKilled == NO_HVT ? stats.hvtCaptured : stats.hvtKilled; IsTarget(target))
-		m_Pages.push_back({&AfterActionReport::ShowHVT, target});
+	for (size_t target = 0; target < TARGETS.size(); ++target)
+	{
+		if (Includes(stats.hvtsKilled, target))
+			m_Pages.push_back({&AfterActionReport::ShowKilledHVT, static_cast<int32_t>(target)});
+		else if (Includes(stats.hvtsCaptured, target))
+			m_Pages.push_back({&AfterActionReport::ShowCapturedHVT, static_cast<int32_t>(target)});
+	}
 	for (int32_t medal = 0; medal < gGameData->CountLevelMedals(m_nMember); ++medal)
 		m_Pages.push_back({&AfterActionReport::ShowMedal, gGameData->GetLevelMedal(m_nMember, medal)});
 }
@@ -247,12 +268,11 @@ void AfterActionReport::ShowRank(int32_t rank)
 	ShowPicture(look.patch, CARD_WIDTH, CARD_HEIGHT);
 }
 
-void AfterActionReport::ShowHVT(int32_t target)
+void AfterActionReport::ShowHVT(int32_t target, const char *fate, const char *picture)
 {
-	const bool killed = gGameData->GetPlayerStats(m_nMember).hvtKilled == target;
 	m_pPageTitle->SetText(StrFormat("hvt_%s", TARGETS[target].suit), true);
-	m_pPageDescription->SetText(killed ? "hvtreason_killed" : "hvtreason_captured", true);
-	ShowPicture(std::string(killed ? "HVTxbones_" : "HVTCuffs_") + TARGETS[target].name, CARD_WIDTH, CARD_HEIGHT);
+	m_pPageDescription->SetText(fate, true);
+	ShowPicture(std::string(picture) + TARGETS[target].name, CARD_WIDTH, CARD_HEIGHT);
 }
 
 void AfterActionReport::ShowMedal(int32_t kind)

@@ -11,8 +11,8 @@ class LoadListField;
 class TextField;
 struct PlayerStats;
 
-// What each of the squad has done in a level, and what he got for it: his promotion, his high-value target and his
-// medals are pages to leaf through. It follows a level, and the portfolio shows it again.
+// What each of the squad has done in a level, and what he got for it: his promotion, his high-value targets and
+// his medals are pages to leaf through. It follows a level, and the portfolio shows it again.
 class AfterActionReport : public GameMenuField
 {
 public:
@@ -47,7 +47,9 @@ private:
 	void ListPages();
 	void ShowPage(int32_t page); // around the ends
 	void ShowRank(int32_t rank);
-	void ShowHVT(int32_t target);
+	void ShowKilledHVT(int32_t target) { ShowHVT(target, "hvtreason_killed", "HVTxbones_"); }
+	void ShowCapturedHVT(int32_t target) { ShowHVT(target, "hvtreason_captured", "HVTCuffs_"); }
+	void ShowHVT(int32_t target, const char *fate, const char *picture);
 	void ShowMedal(int32_t kind);
 	void ShowPicture(const std::string &picture, float width, float height);
 

@@ -294,14 +294,19 @@ TEST_F(CampaignTest, TheTimeLineScrollsUpToAnEventBeforeItSelectsIt)
 	}
 }
 
-TEST_F(CampaignTest, AReportLeafsFromThePromotionOverTheTargetToTheMedals)
+TEST_F(CampaignTest, AReportLeafsFromThePromotionOverTheTargetsToTheMedals)
 {
 	Campaigner game;
 	game.Begin();
+	gGameData->CaptureHVT(0, HUMAN_PLAYER, "tarvo", 0);
 	gGameData->CaptureHVT(4, HUMAN_PLAYER, "yurko", 0);
 	gGameData->GetPlayerStats(HUMAN_PLAYER).promoted = true;
 	gGameData->AdvanceMap();
 	game.Settle();
+	const FieldList &statistics = FindHandler<LoadListField>("loadscenefield")->GetList();
+	EXPECT_STREQ(statistics.GetItemText(3), "Target captured: Tarvo, Yurko");
+	game.Press(KPADRight);
+	EXPECT_TRUE(Shows(Translate("hvt_spade"))) << ReadScreen();
 	const int32_t lastMedal = gGameData->GetLevelMedal(HUMAN_PLAYER, gGameData->CountLevelMedals(HUMAN_PLAYER) - 1);
 	const std::string target = Translate("hvt_joker"), medal = gGameData->GetMedalName(lastMedal);
 	const struct
