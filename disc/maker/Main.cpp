@@ -26,6 +26,7 @@ const Sources SOUNDS = {"disc/sounds", "disc/maker/sounds", "engine/audio/DSPSou
 const Sources MUSIC = {"disc/maker/sounds/Music.cpp", "disc/maker/sounds/Cues.cpp", "disc/maker/sounds/Instruments.cpp",
                        "disc/maker/sounds/Synth.cpp", "engine/audio/DSPSound.cpp"};
 const Sources MENUS = {"disc/maker/menus", "disc/maker/pictures", "engine/render/fonts"};
+const Sources LOADING = {"disc/maker/menus", "disc/maker/pictures", "disc/pictures"};
 const Sources MOVIES = {"disc/maker/menus",
                         "disc/maker/pictures",
                         "disc/maker/sounds/Sounds.cpp",
@@ -64,7 +65,7 @@ const Recipe RECIPES[] = {
     {"hudpreviews", MakeHudPreviews, MENUS},
     {"hud", MakeHud, HUD},
     {"movie", MakeMovie, MOVIES},
-    {"loading", MakeLoadingPictures, MENUS},
+    {"loading", MakeLoadingPictures, LOADING},
     {"campaign", MakeCampaignPictures, CAMPAIGN},
     {"films", MakeFilms, CAMPAIGN},
     {"effects", MakeEffects, EFFECTS},
