@@ -96,14 +96,20 @@ Canvas PaintTents(Canvas scene, int standing, bool withTrombone)
 	return scene;
 }
 
-void DealCards(Film &film, const Studio &studio, bool faceUp, float secondsEach)
+// One after the other shows its face: dealt onto the table, or turned over where it lies.
+void ShowCards(Film &film, const Studio &studio, bool lieThere, float secondsEach)
 {
-	Canvas table = PaintCardTable(WIDTH, HEIGHT, 1);
-	for (float place = -2; const Studio::Target &target : Studio::TARGETS)
+	const int cards = Studio::TARGETS.size();
+	for (int shown = lieThere ? 0 : 1; shown <= cards; ++shown)
 	{
-		table.Paste(faceUp ? studio.PaintCard(target) : Studio::PaintCardBack(),
-		            {WIDTH / 2 + 104 * place, 256 + 5 * place * place}, 176, 6 * place);
-		film.Show(table, ++place > 2 ? 2 * secondsEach : secondsEach);
+		Canvas table = PaintCardTable(WIDTH, HEIGHT, 1);
+		for (int card = 0; card < (lieThere ? cards : shown); ++card)
+		{
+			const float place = static_cast<float>(card) - 2;
+			table.Paste(card < shown ? studio.PaintCard(Studio::TARGETS[card]) : Studio::PaintCardBack(),
+			            {WIDTH / 2 + 104 * place, 256 + 5 * place * place}, 176, 6 * place);
+		}
+		film.Show(table, shown == cards ? 2 * secondsEach : secondsEach);
 	}
 }
 
@@ -127,7 +133,7 @@ void FilmIntroduction(DiscWriter &disc, const Studio &studio, Canvas scene)
 void FilmRobbery(DiscWriter &disc, const Studio &studio, const Canvas &camp)
 {
 	Film film;
-	DealCards(film, studio, true, 1.3f);
+	ShowCards(film, studio, false, 1.3f);
 	film.Show(PaintTents(camp, 11, true), 3.5f);
 	film.Show(PaintTents(camp, 0, false), 5);
 	film.Write(disc, "camp", UNEASY);
@@ -165,7 +171,7 @@ void FilmNightVision(DiscWriter &disc, const Studio &studio, Canvas yard)
 void FilmHomecoming(DiscWriter &disc, const Studio &studio, const Canvas &camp)
 {
 	Film film;
-	DealCards(film, studio, false, 0.6f);
+	ShowCards(film, studio, true, 0.6f); // they are out of the game
 	for (const int tents : {0, 3, 6, 10})
 		film.Show(PaintTents(camp, tents, false), 0.8f);
 	Canvas count = PaintTents(camp, 10, true);
