@@ -72,8 +72,12 @@ void OpenWindow()
 		SDL_GetDesktopDisplayMode(0, &desktop);
 		shape = float(desktop.w) / float(desktop.h);
 	}
-	if (fullScreen || std::getenv("HALVECS_ASPECT"))
-		shape = DisplayIsWide() ? 16.0f / 9 : 4.0f / 3;
+	// The game draws for these two shapes. Another window keeps bars, but for one that is nearly right: the reference
+	// picture is a little wider than 4:3.
+	constexpr float UNSEEN_STRETCH = 1.06f;
+	const float drawn = DisplayIsWide() ? 16.0f / 9 : 4.0f / 3;
+	if (fullScreen || std::getenv("HALVECS_ASPECT") || std::max(shape / drawn, drawn / shape) > UNSEEN_STRETCH)
+		shape = drawn;
 	const Uint32 flags = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE |
 	                     (fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
 	window = SDL_CreateWindow("Halvecs", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
