@@ -28,6 +28,8 @@ namespace
 constexpr char BINDINGS[] = "mainview";
 constexpr float FAR_CLIP = 10000;
 
+constexpr float MESSAGE_TOP = 0.625f, BELOW_MENU = 0.72f; // where messages stand, and where while a menu is open
+
 constexpr uint32_t ACTION_ICON_COLOUR = 0xEEFFFFFF;
 constexpr int32_t CELL_ARROW = 0, CELL_WOUNDS = 1; // of "hitdirs"
 constexpr int32_t WORST_WOUNDS = 20;               // the health from which the edges of the view get no redder
@@ -133,8 +135,8 @@ void HalvecsViewPort::AddTexts()
 	m_pTitle = PlaceText(text(0xD8AA70FF, TEXT_LEFT), 15, 0.58f, 0.5f - down(70), 0.42f, down(16));
 	m_pHint = PlaceText(new HintField("", nullptr, 0xD8D8D8FF, TEXT_LINES | TEXT_LEFT | TEXT_SHADOW), 15, across(30),
 	                    down(74), across(420), down(84)); // four lines
-	m_pMessage = PlaceText(new HintField("", nullptr, 0xC8C8FFFF, TEXT_CENTER | TEXT_SHADOW), 16, 0.05f,
-	                       0.5f + down(60), 0.9f, down(20));
+	m_pMessage = PlaceText(new HintField("", nullptr, 0xC8C8FFFF, TEXT_CENTER | TEXT_SHADOW), 16, 0.05f, MESSAGE_TOP,
+	                       0.9f, down(20));
 }
 
 // Hidden at first
@@ -242,6 +244,8 @@ void HalvecsViewPort::UpdateTexts()
 	}
 	if (m_tHideMessage && *m_tHideMessage < Now())
 		ClearGameMessageText();
+	const KRFLOATRECT &at = m_pMessage->GetFieldBounds();
+	m_pMessage->ResizeField(at.left, m_pRadialMenu ? BELOW_MENU : MESSAGE_TOP, at.right - at.left, at.bottom - at.top);
 
 	const auto seconds = static_cast<int>(std::max<int64_t>(gTimeManager->GetMapTime().GetValue(), 0) / 1000);
 	m_pTimer->SetText(StrFormat("%d:%d%d", seconds / 60, seconds % 60 / 10, seconds % 10), false);
