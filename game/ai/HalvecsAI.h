@@ -13,6 +13,7 @@ class Tactic;
 class Team;
 class Variable;
 class WeaponNode;
+struct LookedAt;
 struct Perception;
 
 // What the squad's panel shows of a member
@@ -159,12 +160,11 @@ public:
 	float TurnHeadYaw(float angle, float side) const; // the head's share of a turn
 
 	// ---- Orders (HalvecsAIOrders.cpp). His tactic carries them out at his next think.
-	OrderAnswer OrderGoTo(KRVECTOR3 position, KRSceneContainer *scene);
-	// These three read the node and the normal that the order's ray has left in gCollisionData.
-	OrderAnswer OrderCover(KRVECTOR3 position, KRSceneContainer *scene);
-	OrderAnswer OrderSuppress(KRVECTOR3 position, KRSceneContainer *scene);
-	OrderAnswer OrderGrenade(KRVECTOR3 position, KRSceneContainer *scene, bool smoke);
-	OrderAnswer OrderFlank(KRVECTOR3 position, KRSceneContainer *scene);
+	OrderAnswer OrderGoTo(const LookedAt &place);
+	OrderAnswer OrderCover(const LookedAt &place);
+	OrderAnswer OrderSuppress(const LookedAt &place);
+	OrderAnswer OrderGrenade(const LookedAt &place, bool smoke);
+	OrderAnswer OrderFlank(const LookedAt &place);
 	OrderAnswer OrderRestrain(SkinnedCharacterNode &prisoner);
 	OrderAnswer OrderHold();
 	OrderAnswer OrderTakeDown();

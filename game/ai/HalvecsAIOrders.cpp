@@ -1,6 +1,7 @@
 #include "game/ai/HalvecsAI.h"
 
 #include "engine/scene/level/KRSceneContainer.h"
+#include "game/ai/squads/LookedAt.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/tactics/squad/TacticColumn.h"
@@ -64,30 +65,30 @@ OrderAnswer HalvecsAI::GiveTask(uint32_t task, KRVECTOR3 position, KRSceneContai
 
 // ---- The orders
 
-OrderAnswer HalvecsAI::OrderGoTo(KRVECTOR3 position, KRSceneContainer *scene)
+OrderAnswer HalvecsAI::OrderGoTo(const LookedAt &place)
 {
-	return GiveTask(ORDER_GO_TO, position, scene);
+	return GiveTask(ORDER_GO_TO, place.vPoint, place.pScene);
 }
 
-OrderAnswer HalvecsAI::OrderCover(KRVECTOR3 position, KRSceneContainer *scene)
+OrderAnswer HalvecsAI::OrderCover(const LookedAt &place)
 {
-	return GiveTask(ORDER_COVER, position, scene, gCollisionData.node);
+	return GiveTask(ORDER_COVER, place.vPoint, place.pScene, place.pNode);
 }
 
-OrderAnswer HalvecsAI::OrderSuppress(KRVECTOR3 position, KRSceneContainer *scene)
+OrderAnswer HalvecsAI::OrderSuppress(const LookedAt &place)
 {
-	return GiveTask(ORDER_SUPPRESS, position, scene, gCollisionData.node);
+	return GiveTask(ORDER_SUPPRESS, place.vPoint, place.pScene, place.pNode);
 }
 
-OrderAnswer HalvecsAI::OrderGrenade(KRVECTOR3 position, KRSceneContainer *scene, bool smoke)
+OrderAnswer HalvecsAI::OrderGrenade(const LookedAt &place, bool smoke)
 {
-	return GiveTask(smoke ? ORDER_SMOKE : ORDER_FRAG, position + gCollisionData.normal * GRENADE_LIFT, scene);
+	return GiveTask(smoke ? ORDER_SMOKE : ORDER_FRAG, place.vPoint + place.vNormal * GRENADE_LIFT, place.pScene);
 }
 
-OrderAnswer HalvecsAI::OrderFlank(KRVECTOR3 position, KRSceneContainer *scene)
+OrderAnswer HalvecsAI::OrderFlank(const LookedAt &place)
 {
 	if (GetTacticType() != TACTIC_FLANK)
-		return GiveTask(ORDER_FLANK, position, scene);
+		return GiveTask(ORDER_FLANK, place.vPoint, place.pScene);
 	ClearFormationOrders();
 	ChangeOrders(0, ORDER_FLANK);
 	TellTactic(&Tactic::Init, m_tNow);

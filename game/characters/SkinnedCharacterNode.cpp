@@ -13,6 +13,7 @@
 #include "game/characters/CharacterManager.h"
 #include "game/characters/CharacterVoice.h"
 #include "game/characters/RoadFollowing.h"
+#include "game/characters/player/PlayerOrders.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
@@ -215,6 +216,18 @@ void SkinnedCharacterNode::SetTeam(int32_t team, int32_t index)
 	m_pTeam = gHalvecsApp->AddTeamMember(team, index, this, &m_Identity.m_nTeamMember);
 	if (team == PLAYER_TEAM && IsPlayer())
 		gHalvecsApp->AddPlayer(this, index);
+}
+
+PlayerOrders &SkinnedCharacterNode::GetPlayerOrders()
+{
+	if (!m_pPlayerOrders)
+		m_pPlayerOrders = std::make_unique<PlayerOrders>(*this);
+	return *m_pPlayerOrders;
+}
+
+SkinnedCharacterNode *SkinnedCharacterNode::GetReticleCharacter() const
+{
+	return m_pPlayerOrders ? m_pPlayerOrders->GetReticleCharacter() : nullptr;
 }
 
 void SkinnedCharacterNode::SetSpawner(Spawner *spawner)

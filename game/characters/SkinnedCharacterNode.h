@@ -15,12 +15,14 @@ class CharacterVoice;
 class GroundVehicleNode;
 class HalvecsAI;
 class HalvecsViewPort;
+class PlayerOrders;
 class PortalNode;
 class Spawner;
 class Team;
 struct CarriedGear;
 struct Combatant;
 struct FireData;
+struct LookedAt;
 struct CoverPoint;
 struct RoadFollowing;
 struct VehicleMount;
@@ -88,12 +90,6 @@ public:
 	void SetFloorTrackTime(float seconds) { m_Footing.m_fFloorTrackTime = seconds; }
 
 	// ---- The view through his eyes, and drawing (SkinnedCharacterNodeView.cpp)
-	struct LookedAt
-	{
-		KRVECTOR3 vPoint;         // of a character: his position
-		KRSceneContainer *pScene; // these two are borrowed: use them at once
-		Node *pNode;              // null for terrain
-	};
 	void UponFocus() override { m_View.m_bFocused = true; }
 	void UponUnFocus() override;
 	bool IsFocused() const { return m_View.m_bFocused; }
@@ -159,7 +155,6 @@ public:
 	void FinishGetOnLadder(LadderNode &ladder); // at its nearer end
 	void DetachFrom() override { DetachFrom(true); }
 	void DetachFrom(bool placeAtExit);
-	void GiveOrderGoTo();
 	RoadFollowing &GetRoadFollowing() const { return *m_pRoad; } // of a leader
 	CoverPoint *GetCoverPoint() const { return m_pCoverPoint; }  // that he has claimed, or null
 	void SelectCoverPoint(CoverPoint *point);
@@ -176,7 +171,7 @@ public:
 	void SetVehicleSeat(int32_t seat) { m_nVehicleSeat = seat; }     // for the vehicle that seats him
 	void TakeControlOfGroundVehicle(const char *name, int32_t seat); // -1: the one kept for him, or else the first
 	bool CanBeSummoned(const GroundVehicleNode *vehicle) const;      // null for any
-	void GiveOrderUseItem(Node *item);
+	bool CanGetBehindGun(const GroundVehicleNode &vehicle) const;    // if it is within his reach
 	void AimGun(KRVECTOR3 point);
 
 	// ---- Posture, facing and idling (SkinnedCharacterNodePosture.cpp)
@@ -228,37 +223,9 @@ public:
 	void InputDetachFrom() { DetachFrom(); }
 	void InputTakeControlOfGroundVehicle(const char *name, int32_t seat);
 
-	// ---- Orders and menus (SkinnedCharacterNodeOrders.cpp)
-	void InputSelectTeammate(float pressed, int32_t slot);
-	void InputSelectTeam(float pressed);
-	// To the selected mates; a place is what he looks at, a door or an enemy what is under the reticle.
-	void InputOrderDoubleColumn();
-	void InputOrderSingleColumn();
-	void InputOrderFlank();
-	void InputOrderFrag();
-	void InputOrderSmoke();
-	void InputOrderCoverFire();
-	void InputOrderSuppressFire();
-	void InputOrderHoldFire();
-	void InputOrderOpenFire();
-	void InputOrderHoldPosition();
-	void InputOrderGoTo() { GiveOrderGoTo(); }
-	void InputOrderToggleFiring();
-	void InputOrderToggleFollowing();
-	void InputOrderTakeDown();
-	void InputOrderTakeDownFrag();
-	void InputOrderTargetEnemy();
-	void InputOrderCorpsman();
-	void InputOrderHalvecSniper();
-
-	// A press opens a menu, a release closes it with its choice.
-	void InputContextMenu(float pressed);
-	void InputAcceptContextMenu(float pressed);
-	void InputTeamRadialMenu(float pressed);
-	void InputToggleTeamRadialMenu(float pressed);
-	void InputWeaponRadialMenu(float pressed);
-	SkinnedCharacterNode *GetReticleCharacter() const { return m_Orders.m_pReticleCharacter.Get(); }
-	void InputReticleOverCharacter(const char *name); // from the view; null for nobody
+	// ---- The player's hands (player/PlayerOrders.h)
+	PlayerOrders &GetPlayerOrders();                   // which he has from now on
+	SkinnedCharacterNode *GetReticleCharacter() const; // null for nobody, and for all but players
 
 	// ---- Scripts (SkinnedCharacterNodeScript.cpp)
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
@@ -304,10 +271,6 @@ public:
 	void EquipAribitaryWeapon(WeaponNode *weapon);    // the same for one that he carries
 	void InstantUnequip();                            // he takes it up again when he can
 	void UnEquipItem();                               // only the sound of it
-
-	// ---- Using what is under the reticle (SkinnedCharacterNodeActionKey.cpp)
-	void ActionKey();
-	bool CanGetBehindGun(const GroundVehicleNode &vehicle) const; // if it is within his reach
 
 	// ---- Firing and accuracy (SkinnedCharacterNodeFiring.cpp)
 	bool CanFireWeapon() const;
@@ -395,6 +358,7 @@ public:
 	// ---- Speech (SkinnedCharacterNodeSpeech.cpp)
 	void Speak(const char *line, bool radio = false); // of a team's brains only one speaks in two seconds
 	CharacterVoice &GetVoice() const { return *m_pVoice; }
+	void LetNearestMateSay(const char *line);
 	void SetVoice(const char *name);
 	int32_t PlaySound(const char *name, bool onRemote = false); // the sound's id, or -1
 	void SetFacialExpression(int32_t slot, bool loop);
@@ -416,7 +380,6 @@ private:
 	bool IsRagDollMoving() const;
 	void FollowRagDoll();
 	void RefreshTeam(KRAbsoluteTime now);
-	void RemarkOnAim(SkinnedCharacterNode &target, KRAbsoluteTime now);
 	void LeadFormation(KRAbsoluteTime now);
 	void TakeUpLastWeapon();
 	void KeepPlayerArmed();
@@ -464,7 +427,6 @@ private:
 	void SitUpStraight();
 	void LeaveVehicle(GroundVehicleNode &vehicle, bool placeAtExit);
 	void InputDuck();
-	void OrderMateToGun(GroundVehicleNode &vehicle, bool nearest); // or else the first who is selected
 	void FollowGun();
 	void HoldOnToGun();
 
@@ -507,18 +469,7 @@ private:
 	void InputBringGunUp();
 	void InputPickUpWeapon(const char *name);
 	void InputSurrender();
-	void InputComply();
 	void InputUseMedKit(SkinnedCharacterNode &patient);
-
-	// SkinnedCharacterNodeOrders.cpp
-	Team *GetSquadToOrder() const; // null for a dead man
-	Node *GetReticleObject() const;
-	void CallOutOrder(const char *line, void (Team::*order)());
-	void OrderTakeDown(bool withGrenade, const char *line);
-
-	// SkinnedCharacterNodeStrikes.cpp
-	void CallStrike(Node *on, bool byMortar); // a target, or a vehicle, which knows by itself what strikes it
-	void CancelStrike();                      // he has died, perhaps before he had finished asking
 
 	// SkinnedCharacterNodeScript.cpp
 	bool RunBodyCommandWord(uint32_t code, Arguments in);
@@ -548,13 +499,6 @@ private:
 	void SuspendZoom();
 	void ResumeZoom();
 	void RefreshRezoom(); // once a frame
-
-	// SkinnedCharacterNodeActionKey.cpp
-	bool IsTakeDownWaitingForHim() const;
-	void StartTakeDown();
-	void UseNode(Node &node, float distance);
-	void UseVehicle(GroundVehicleNode &vehicle);
-	void UseCharacter(const SkinnedCharacterNode &other, float distance);
 
 	// SkinnedCharacterNodeFiring.cpp
 	SkinnedCharacterNode *GetFirstPlayer() const;
@@ -603,9 +547,6 @@ private:
 	void RejoinTeam();
 	void ReportCapturedHVT(int32_t captor);
 
-	// SkinnedCharacterNodeSpeech.cpp
-	void LetNearestMateSay(const char *line);
-
 	// Others
 	Handle<Team> m_pTeam;
 	Handle<HalvecsAI> m_pAI;
@@ -652,7 +593,7 @@ private:
 
 	// The player's hands and eyes
 	PendingInputs m_Inputs;
-	OrderInputs m_Orders;
+	std::unique_ptr<PlayerOrders> m_pPlayerOrders;
 	FirstPersonView m_View;
 	std::unique_ptr<SkinnedMultiMesh> m_pFirstPersonMesh;
 	Optics m_Optics;

@@ -3,8 +3,7 @@
 #include "engine/mesh/nodes/ActionNode.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
-#include "game/ai/HalvecsAI.h"
-#include "game/ai/squads/Team.h"
+#include "game/characters/player/PlayerOrders.h"
 #include "game/weapons/AmmoManager.h"
 
 #include <algorithm>
@@ -32,28 +31,39 @@ Node *FindNode(const char *name)
 	return gEnvironment->GetLevel().GetNode(name);
 }
 
+// The part of him whose member it is
+template <class Part, class Function>
+auto &PartWith(SkinnedCharacterNode &man, Function Part::*)
+{
+	if constexpr (std::is_same_v<Part, PlayerOrders>)
+		return man.GetPlayerOrders();
+	else
+		return man;
+}
+
 // A row's call for a member that takes nothing, or the value
 template <auto MEMBER>
 void Just(SkinnedCharacterNode &man, float value)
 {
-	if constexpr (std::is_invocable_v<decltype(MEMBER), SkinnedCharacterNode &, float>)
-		(man.*MEMBER)(value);
+	auto &part = PartWith(man, MEMBER);
+	if constexpr (std::is_invocable_v<decltype(MEMBER), decltype(part), float>)
+		(part.*MEMBER)(value);
 	else
-		(man.*MEMBER)();
+		(part.*MEMBER)();
 }
 
 // For a member that takes the value and then these
 template <auto MEMBER, auto... ARGUMENTS>
 void WithValue(SkinnedCharacterNode &man, float value)
 {
-	(man.*MEMBER)(value, ARGUMENTS...);
+	(PartWith(man, MEMBER).*MEMBER)(value, ARGUMENTS...);
 }
 
 // For one that takes only these
 template <auto MEMBER, auto... ARGUMENTS>
 void With(SkinnedCharacterNode &man, float)
 {
-	(man.*MEMBER)(ARGUMENTS...);
+	(PartWith(man, MEMBER).*MEMBER)(ARGUMENTS...);
 }
 
 void Nothing(SkinnedCharacterNode &, float) {}
@@ -66,7 +76,7 @@ void Cower(SkinnedCharacterNode &man, float pressed)
 void ToggleFollowing(SkinnedCharacterNode &man, float pressed)
 {
 	if (pressed > 0)
-		man.InputOrderToggleFollowing();
+		man.GetPlayerOrders().InputOrderToggleFollowing();
 }
 
 void UseActionNode(SkinnedCharacterNode &man, const char *name)
@@ -79,22 +89,6 @@ void GetOnLadder(SkinnedCharacterNode &man, const char *name)
 {
 	if (!man.GetAnimState().IsProne() && !man.IsGoingProne())
 		man.StartGetOnLadder(name);
-}
-
-void Motivate(SkinnedCharacterNode &man, SkinnedCharacterNode &mate)
-{
-	if (HalvecsAI *brain = mate.GetAI(); brain && brain->CanBeMotivated())
-	{
-		man.Speak("motivate");
-		brain->Motivate();
-	}
-}
-
-void OrderRestrain(SkinnedCharacterNode &man, SkinnedCharacterNode &prisoner)
-{
-	if (Team *team = man.GetTeam())
-		team->OrderRestrain(&prisoner);
-	man.Speak("securecommand");
 }
 
 // However little the body had of a kind, he finds two magazines of it.
@@ -134,8 +128,6 @@ bool SkinnedCharacterNode::HandleExternalCommand(uint32_t code, float value, flo
 SkinnedCharacterNode::ValueCommand SkinnedCharacterNode::FindValueCommand(uint32_t code)
 {
 	using Man = SkinnedCharacterNode;
-	static constexpr ValueCommand menuButton = [](Man &man, float pressed)
-	{ man.m_Orders.m_bTeamRadialMenuOpen ? man.InputTeamRadialMenu(pressed) : man.InputContextMenu(pressed); };
 	static constexpr Command<float> COMMANDS[] = {
 	    {COMMAND_PITCH, Just<&Man::Pitch>},
 	    {COMMAND_YAW, Just<&Man::InputYaw>},
@@ -196,40 +188,40 @@ SkinnedCharacterNode::ValueCommand SkinnedCharacterNode::FindValueCommand(uint32
 	    {COMMAND_ZOOM_CANCEL, Just<&Man::InputZoomCancel>},
 	    {COMMAND_NIGHT_VISION, Just<&Man::InputToggleNightVision>},
 
-	    {COMMAND_ACTION_KEY, Just<&Man::ActionKey>},
+	    {COMMAND_ACTION_KEY, Just<&PlayerOrders::ActionKey>},
 	    {COMMAND_SURRENDER, Just<&Man::InputSurrender>},
-	    {COMMAND_COMPLY, Just<&Man::InputComply>},
+	    {COMMAND_COMPLY, Just<&PlayerOrders::InputComply>},
 	    {COMMAND_SPEAK_BY_ID, Nothing},
 
-	    {COMMAND_CONTEXT_MENU, menuButton},
-	    {COMMAND_CONTEXT_MENU_BUTTON, menuButton},
-	    {COMMAND_TEAM_MENU, Just<&Man::InputTeamRadialMenu>},
-	    {COMMAND_TOGGLE_TEAM_MENU, Just<&Man::InputToggleTeamRadialMenu>},
-	    {COMMAND_WEAPON_MENU, Just<&Man::InputWeaponRadialMenu>},
+	    {COMMAND_CONTEXT_MENU, Just<&PlayerOrders::InputMenuButton>},
+	    {COMMAND_CONTEXT_MENU_BUTTON, Just<&PlayerOrders::InputMenuButton>},
+	    {COMMAND_TEAM_MENU, Just<&PlayerOrders::InputTeamRadialMenu>},
+	    {COMMAND_TOGGLE_TEAM_MENU, Just<&PlayerOrders::InputToggleTeamRadialMenu>},
+	    {COMMAND_WEAPON_MENU, Just<&PlayerOrders::InputWeaponRadialMenu>},
 
-	    {COMMAND_SELECT_MATE_1, WithValue<&Man::InputSelectTeammate, 1>},
-	    {COMMAND_SELECT_MATE_2, WithValue<&Man::InputSelectTeammate, 2>},
-	    {COMMAND_SELECT_MATE_3, WithValue<&Man::InputSelectTeammate, 3>},
-	    {COMMAND_SELECT_MATE_4, WithValue<&Man::InputSelectTeammate, 4>},
-	    {COMMAND_SELECT_MATE_5, WithValue<&Man::InputSelectTeammate, 5>},
-	    {COMMAND_SELECT_TEAM, Just<&Man::InputSelectTeam>},
+	    {COMMAND_SELECT_MATE_1, WithValue<&PlayerOrders::InputSelectTeammate, 1>},
+	    {COMMAND_SELECT_MATE_2, WithValue<&PlayerOrders::InputSelectTeammate, 2>},
+	    {COMMAND_SELECT_MATE_3, WithValue<&PlayerOrders::InputSelectTeammate, 3>},
+	    {COMMAND_SELECT_MATE_4, WithValue<&PlayerOrders::InputSelectTeammate, 4>},
+	    {COMMAND_SELECT_MATE_5, WithValue<&PlayerOrders::InputSelectTeammate, 5>},
+	    {COMMAND_SELECT_TEAM, Just<&PlayerOrders::InputSelectTeam>},
 
-	    {COMMAND_ORDER_CORPSMAN, Just<&Man::InputOrderCorpsman>},
-	    {COMMAND_ORDER_SNIPER, Just<&Man::InputOrderHalvecSniper>},
-	    {COMMAND_ORDER_DOUBLE_COLUMN, Just<&Man::InputOrderDoubleColumn>},
-	    {COMMAND_ORDER_SINGLE_COLUMN, Just<&Man::InputOrderSingleColumn>},
-	    {COMMAND_ORDER_FLANK, Just<&Man::InputOrderFlank>},
-	    {COMMAND_ORDER_FRAG, Just<&Man::InputOrderFrag>},
-	    {COMMAND_ORDER_SMOKE, Just<&Man::InputOrderSmoke>},
-	    {COMMAND_ORDER_GO_TO, Just<&Man::InputOrderGoTo>},
-	    {COMMAND_ORDER_HOLD_FIRE, Just<&Man::InputOrderHoldFire>},
-	    {COMMAND_ORDER_HOLD_POSITION, Just<&Man::InputOrderHoldPosition>},
-	    {COMMAND_ORDER_OPEN_FIRE, Just<&Man::InputOrderOpenFire>},
-	    {COMMAND_ORDER_SUPPRESS, Just<&Man::InputOrderSuppressFire>},
-	    {COMMAND_ORDER_TAKE_DOWN, Just<&Man::InputOrderTakeDown>},
-	    {COMMAND_ORDER_TAKE_DOWN_FRAG, Just<&Man::InputOrderTakeDownFrag>},
-	    {COMMAND_ORDER_TARGET_ENEMY, Just<&Man::InputOrderTargetEnemy>},
-	    {COMMAND_ORDER_TOGGLE_FIRING, Just<&Man::InputOrderToggleFiring>},
+	    {COMMAND_ORDER_CORPSMAN, Just<&PlayerOrders::InputOrderCorpsman>},
+	    {COMMAND_ORDER_SNIPER, Just<&PlayerOrders::InputOrderHalvecSniper>},
+	    {COMMAND_ORDER_DOUBLE_COLUMN, Just<&PlayerOrders::InputOrderDoubleColumn>},
+	    {COMMAND_ORDER_SINGLE_COLUMN, Just<&PlayerOrders::InputOrderSingleColumn>},
+	    {COMMAND_ORDER_FLANK, Just<&PlayerOrders::InputOrderFlank>},
+	    {COMMAND_ORDER_FRAG, Just<&PlayerOrders::InputOrderFrag>},
+	    {COMMAND_ORDER_SMOKE, Just<&PlayerOrders::InputOrderSmoke>},
+	    {COMMAND_ORDER_GO_TO, Just<&PlayerOrders::InputOrderGoTo>},
+	    {COMMAND_ORDER_HOLD_FIRE, Just<&PlayerOrders::InputOrderHoldFire>},
+	    {COMMAND_ORDER_HOLD_POSITION, Just<&PlayerOrders::InputOrderHoldPosition>},
+	    {COMMAND_ORDER_OPEN_FIRE, Just<&PlayerOrders::InputOrderOpenFire>},
+	    {COMMAND_ORDER_SUPPRESS, Just<&PlayerOrders::InputOrderSuppressFire>},
+	    {COMMAND_ORDER_TAKE_DOWN, Just<&PlayerOrders::InputOrderTakeDown>},
+	    {COMMAND_ORDER_TAKE_DOWN_FRAG, Just<&PlayerOrders::InputOrderTakeDownFrag>},
+	    {COMMAND_ORDER_TARGET_ENEMY, Just<&PlayerOrders::InputOrderTargetEnemy>},
+	    {COMMAND_ORDER_TOGGLE_FIRING, Just<&PlayerOrders::InputOrderToggleFiring>},
 	    {COMMAND_ORDER_TOGGLE_FOLLOWING, ToggleFollowing},
 	};
 	const auto *row = FindRow(COMMANDS, code);
@@ -249,15 +241,18 @@ bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, const char *text)
 	    {COMMAND_PICK_UP, [](Man &man, const char *name) { man.InputPickUpWeapon(name); }},
 	    {COMMAND_OPEN_DOOR, [](Man &man, const char *name) { man.InputOpenDoor(name); }},
 	    {COMMAND_TAKE_VEHICLE, [](Man &man, const char *name) { man.TakeControlOfGroundVehicle(name, -1); }},
-	    {COMMAND_ORDER_USE_ITEM, [](Man &man, const char *name) { man.GiveOrderUseItem(FindHandler<Node>(name)); }},
+	    {COMMAND_ORDER_USE_ITEM,
+	     [](Man &man, const char *name) { man.GetPlayerOrders().GiveOrderUseItem(FindHandler<Node>(name)); }},
 	    {COMMAND_USE_ACTION_NODE, UseActionNode},
-	    {COMMAND_AIR_STRIKE, [](Man &man, const char *name) { man.CallStrike(FindHandler<Node>(name), false); }},
-	    {COMMAND_MORTAR_STRIKE, [](Man &man, const char *name) { man.CallStrike(FindHandler<Node>(name), true); }},
+	    {COMMAND_AIR_STRIKE,
+	     [](Man &man, const char *name) { man.GetPlayerOrders().CallStrike(FindHandler<Node>(name), false); }},
+	    {COMMAND_MORTAR_STRIKE,
+	     [](Man &man, const char *name) { man.GetPlayerOrders().CallStrike(FindHandler<Node>(name), true); }},
 	};
 	static constexpr Command<Man &> WITH_A_CHARACTER[] = {
 	    {COMMAND_MED_KIT, [](Man &man, Man &patient) { man.InputUseMedKit(patient); }},
-	    {COMMAND_MOTIVATE, Motivate},
-	    {COMMAND_ORDER_RESTRAIN, OrderRestrain},
+	    {COMMAND_MOTIVATE, [](Man &man, Man &mate) { man.GetPlayerOrders().Motivate(mate); }},
+	    {COMMAND_ORDER_RESTRAIN, [](Man &man, Man &prisoner) { man.GetPlayerOrders().OrderRestrain(prisoner); }},
 	    {COMMAND_BE_RESTRAINED, [](Man &man, Man &captor) { man.DoRestrained(&captor); }},
 	    {COMMAND_RESTRAIN, [](Man &man, Man &prisoner) { prisoner.DoRestrained(&man); }},
 	    {COMMAND_PILLAGE, Pillage},

@@ -17,6 +17,7 @@
 #include "game/ai/squads/Spawner.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterVoice.h"
+#include "game/characters/player/PlayerOrders.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/Dossier.h"
@@ -242,7 +243,8 @@ void SkinnedCharacterNode::HandleDeath(SkinnedCharacterNode *killer)
 		if (isLeader)
 			HandlePlayerDeath(killer);
 	}
-	CancelStrike();
+	if (m_pPlayerOrders)
+		m_pPlayerOrders->CancelStrike();
 	LeaveTheFight();
 	gGameData->IncrementDeathCount(AsCombatant());
 }

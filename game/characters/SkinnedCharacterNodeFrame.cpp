@@ -1,7 +1,6 @@
 #include "game/characters/SkinnedCharacterNode.h"
 
 #include "engine/foundation/KRMath.h"
-#include "engine/foundation/Random.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/physics/ProximityManager.h"
@@ -12,6 +11,7 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterVoice.h"
 #include "game/characters/RoadFollowing.h"
+#include "game/characters/player/PlayerOrders.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -219,28 +219,8 @@ void SkinnedCharacterNode::RefreshTeam(KRAbsoluteTime now)
 	if (!m_pAI && IsInPlayerTeam() && !team->GetLeader())
 		team->AppointNewLeader(now, 0);
 	team->IsInCombat(now); // which keeps its times up to date
-	if (SkinnedCharacterNode *target = m_Orders.m_pReticleCharacter.Get(); target && target->m_pTeam && IsPlayer())
-		RemarkOnAim(*target, now);
-}
-
-// The squad has something to say when the player keeps his reticle on somebody.
-void SkinnedCharacterNode::RemarkOnAim(SkinnedCharacterNode &target, KRAbsoluteTime now)
-{
-	const auto hasJustPassed = [&](float delay)
-	{
-		const float overdue = Seconds(now - m_Orders.m_tReticleOver - KRAbsoluteTime::FromSeconds(delay));
-		return overdue > 0 && overdue <= GetFrameSeconds();
-	};
-	const CharacterTuning &tuning = GetTuning();
-	if (hasJustPassed(tuning.fSpeakTakeShotDelay) && IsZoomed() && target.IsHostileTo(*this) &&
-	    !target.RunsTactic(TACTIC_SURRENDER))
-		LetNearestMateSay("shot_pass");
-	if (hasJustPassed(tuning.fSpeakYourSisterDelay) && !IsZoomed() && !target.IsOnPlayerSide() &&
-	    RandomShare() < tuning.fSpeakYourSisterChance)
-		LetNearestMateSay("ambient_sister");
-	if (hasJustPassed(tuning.fSpeakFlaggingDelay) && target.GetHealth() > 0 && target.IsOnPlayerSide() &&
-	    Dot(target.GetLookDirection(), GetLookDirection()) < 0)
-		target.ExecuteCommand(COMMAND_SPEAK, "ambient_flagging");
+	if (m_pPlayerOrders && IsPlayer())
+		m_pPlayerOrders->RemarkOnAim(now);
 }
 
 void SkinnedCharacterNode::LeadFormation(KRAbsoluteTime now)

@@ -3,7 +3,6 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/nodes/LadderNode.h"
 #include "engine/script/TimeManager.h"
-#include "game/ai/AIManager.h"
 #include "game/ai/places/CoverPointManager.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/flow/HalvecsApp.h"
@@ -326,15 +325,6 @@ void SkinnedCharacterNode::InputSurrender()
 	DoInputAnimStateDesired(REQUEST_SURRENDER);
 	if (m_AnimState.IsSurrendering() && !hadSurrendered)
 		gGameData->PostTimeTagEvent(EVENT_ENEMY_SURRENDERED, GetName(), 0, m_Identity.m_nSurrenderPoints / 2);
-}
-
-void SkinnedCharacterNode::InputComply()
-{
-	if (const auto seen = GetLookAtPoint())
-	{
-		Speak("order_comply");
-		gAIManager->ComplyAIInRadius(*this, seen->vPoint, GetTuning().fComplyRadius);
-	}
 }
 
 // A kit only comforts.

@@ -3,12 +3,9 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRSceneContainer.h"
-#include "engine/scene/level/PortalNode.h"
 #include "engine/scene/nodes/LadderNode.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/CoverPointManager.h"
-#include "game/ai/places/DoorwayNode.h"
-#include "game/ai/squads/Team.h"
 #include "game/tactics/Tactic.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
@@ -19,16 +16,6 @@ constexpr float LADDER_TOP_REACH = 10;   // he steps off when his hip is so near
 constexpr float LADDER_BOTTOM_SLACK = 5; // or his feet so far below the foot
 constexpr float TRANSPORT_DISTANCE = 50000, TRANSPORT_LIFT = 40;
 constexpr float TRANSPORT_CLEARANCE = 1.1f; // in radii of his sphere
-constexpr float DOORWAY_DEPTH = 20;         // a portal so near its sill is the doorway's
-
-// Its own scene, unless it stands in a portal
-KRSceneContainer *GetSceneBeyond(const DoorwayNode &doorway, KRVECTOR3 viewer)
-{
-	for (const PortalNode *portal : doorway.GetScene()->GetPortals())
-		if (portal->GetSceneBehind() && portal->CalculateDistanceToFace(doorway.GetTakeDownPos()) < DOORWAY_DEPTH)
-			return SignedDistance(portal->GetFacePlane(), viewer) < 0 ? portal->GetSceneBehind() : portal->GetScene();
-	return doorway.GetScene();
-}
 } // namespace
 
 // ---- Ladders
@@ -102,27 +89,6 @@ void SkinnedCharacterNode::DetachFrom(bool placeAtExit)
 		LeaveVehicle(*vehicle, placeAtExit);
 	CharacterBody::DetachFrom();
 	SetLowerBodyVisible(true);
-}
-
-// ---- Sending the squad
-
-void SkinnedCharacterNode::GiveOrderGoTo()
-{
-	Team *team = GetTeam();
-	if (IsDead() || !team)
-		return;
-	const std::optional<LookedAt> seen = GetLookAtPoint();
-	if (!seen)
-	{
-		if (team->GetSelectedNearestToLeader())
-			ExecuteCommand(COMMAND_SPEAK, "order_cantreach");
-		return;
-	}
-	if (GroundVehicleNode *vehicle = GroundVehicleNode::From(seen->pNode))
-		return OrderMateToGun(*vehicle, false);
-	ExecuteCommand(COMMAND_SPEAK, "order_go");
-	const auto *doorway = dynamic_cast<const DoorwayNode *>(seen->pNode);
-	team->OrderGoTo(seen->vPoint, doorway ? GetSceneBeyond(*doorway, GetPos()) : seen->pScene);
 }
 
 // ---- Cover

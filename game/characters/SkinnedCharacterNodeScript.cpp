@@ -16,6 +16,7 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterVoice.h"
+#include "game/characters/player/PlayerOrders.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponNode.h"
@@ -374,7 +375,7 @@ std::optional<int32_t> SkinnedCharacterNode::RunSoundWord(const char *word, Argu
 std::optional<int32_t> SkinnedCharacterNode::RunViewWord(const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
-	    {"actx", ANY, [](Man &man, Arguments) { man.InputAcceptContextMenu(PRESSED); }},
+	    {"actx", ANY, [](Man &man, Arguments) { man.GetPlayerOrders().InputAcceptContextMenu(PRESSED); }},
 	    {Whole("firstpersonrot"), THREE,
 	     [](Man &man, Arguments in)
 	     {
@@ -448,7 +449,7 @@ std::optional<int32_t> SkinnedCharacterNode::RunTuningWord(const char *word, Arg
 	    {"maxu", ONE,
 	     [](Man &man, Arguments in) { man.m_TurnRates.m_afMaxTurn[TurnRates::UPPER_BODY] = in.Number(0); }},
 	    {"float", ONE, [](Man &man, Arguments in) { man.SetFloorTrackTime(in.Number(0) == 0 ? Footing::ALWAYS : 0); }},
-	    {"toggle", Exactly(1), [](Man &man, Arguments in) { man.m_Orders.m_bToggleSelection = in.Boolean(0); }},
+	    {"toggle", Exactly(1), [](Man &man, Arguments in) { man.GetPlayerOrders().SetToggleSelection(in.Boolean(0)); }},
 	    {Whole("pronebspherepos"), THREE,
 	     [](Man &man, Arguments in) { man.m_Spheres.m_vProneBSpherePos = in.Vector(0); }},
 	    {Whole("pronebsphereradius"), ONE,

@@ -16,7 +16,7 @@
 namespace
 {
 constexpr int32_t SPINE_BONE = 10;
-constexpr int32_t LAST_MATE = 3; // the slot
+constexpr float HIGHEST_STEP_TO_GUN = 50;
 constexpr float HATCH_DEPTH = 44;
 
 // The first of three bones, each the parent of the next
@@ -48,20 +48,6 @@ void TurnSpine(SkinnedMultiMesh &mesh, float lean, float twist)
 	mesh.SetBoneBlendQuat(SPINE_BONE, rotation);
 	mesh.SetBoneBlendPercent(SPINE_BONE, 1);
 }
-
-// Of the selected mates. Null when there is none.
-SkinnedCharacterNode *ChooseGunner(const Team &squad, const Node *nearestTo)
-{
-	SkinnedCharacterNode *chosen = nullptr;
-	const auto distance = [nearestTo](const Node &mate)
-	{ return nearestTo ? Distance(mate.GetPos(), nearestTo->GetPos()) : 0; };
-	for (int32_t slot = 1; slot <= LAST_MATE; ++slot)
-		if (SkinnedCharacterNode *mate = squad.GetMember(slot); mate && squad.IsSelected(slot) &&
-		                                                        CanTakeOrders(*mate) && mate->GetAI()->IsActive() &&
-		                                                        (!chosen || distance(*mate) < distance(*chosen)))
-			chosen = mate;
-	return chosen;
-}
 } // namespace
 
 GroundVehicleNode *SkinnedCharacterNode::GetMyVehicle() const
@@ -76,6 +62,12 @@ const VehicleMount *SkinnedCharacterNode::GetMyMount() const
 {
 	const GroundVehicleNode *vehicle = GetMyVehicle();
 	return vehicle ? vehicle->GetMount(m_nVehicleSeat) : nullptr;
+}
+
+bool SkinnedCharacterNode::CanGetBehindGun(const GroundVehicleNode &vehicle) const
+{
+	return vehicle.IsUsable() && std::abs(vehicle.GetPos().z - GetPos().z) < HIGHEST_STEP_TO_GUN &&
+	       vehicle.CanMountGun(*this);
 }
 
 // ---- Getting on and off
@@ -171,22 +163,6 @@ bool SkinnedCharacterNode::CanBeSummoned(const GroundVehicleNode *vehicle) const
 	    std::ranges::count(TOO_BUSY_FOR_A_GUN, GetTacticOf(*this)))
 		return false;
 	return !vehicle || gObstacleManager->SpaceReachableFromSpace(GetSpaceOf(*this), GetSpaceOf(*vehicle), false);
-}
-
-void SkinnedCharacterNode::GiveOrderUseItem(Node *item)
-{
-	if (GroundVehicleNode *vehicle = GroundVehicleNode::From(item))
-		OrderMateToGun(*vehicle, true);
-}
-
-void SkinnedCharacterNode::OrderMateToGun(GroundVehicleNode &vehicle, bool nearest)
-{
-	const Team *squad = GetSquadToOrder();
-	if (!squad || !vehicle.IsUsable())
-		return;
-	ExecuteCommand(COMMAND_SPEAK, vehicle.IsNest() ? "order_mgun" : "order_50cal");
-	if (SkinnedCharacterNode *mate = ChooseGunner(*squad, nearest ? &vehicle : nullptr))
-		vehicle.SetSummonedAI(*mate, 0);
 }
 
 // ---- At the gun

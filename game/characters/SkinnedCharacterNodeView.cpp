@@ -5,6 +5,7 @@
 #include "engine/scene/cameras/PlayerCameras.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/settings/KRLanguageStrings.h"
+#include "game/ai/squads/LookedAt.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/vehicles/GroundVehicleNode.h"
@@ -146,7 +147,7 @@ KRVECTOR3 SkinnedCharacterNode::GetMouseLookViewVector() const
 	return vehicle ? vehicle->GetAimVector(m_nVehicleSeat) : GetLookDirection();
 }
 
-std::optional<SkinnedCharacterNode::LookedAt> SkinnedCharacterNode::GetLookAtPoint() const
+std::optional<LookedAt> SkinnedCharacterNode::GetLookAtPoint() const
 {
 	const bool firstPerson = GetCameraType() == CAMERA_FIRST_PERSON;
 	if (!firstPerson && GetCameraType() != CAMERA_MOUSE_LOOK)
@@ -158,7 +159,7 @@ std::optional<SkinnedCharacterNode::LookedAt> SkinnedCharacterNode::GetLookAtPoi
 		return {};
 	Node *node = gCollisionData.node;
 	return LookedAt{CharacterBody::From(node) ? node->GetPos() : gCollisionData.point,
-	                node ? node->GetScene() : gCollisionData.scene, node};
+	                node ? node->GetScene() : gCollisionData.scene, node, gCollisionData.normal};
 }
 
 // ---- His arms

@@ -402,16 +402,6 @@ struct PendingInputs
 	bool m_bLeanInput = false;           // he is to straighten up
 };
 
-struct OrderInputs
-{
-	Handle<SkinnedCharacterNode> m_pReticleCharacter;
-	KRAbsoluteTime m_tReticleOver;
-	KRAbsoluteTime m_tTeammateSelect; // when the next remark on choosing a mate may start
-	Handle<Node> m_pStrikeTarget;
-	bool m_bToggleSelection = false;
-	bool m_bTeamRadialMenuOpen = false;
-};
-
 struct FirstPersonView
 {
 	KRMATRIX m_matFirstPerson;            // rows right, look and up

@@ -11,6 +11,7 @@
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/player/PlayerOrders.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/Reticle.h"
 #include "game/tactics/TacticCode.h"
@@ -277,7 +278,8 @@ void HalvecsViewPort::SetReticleContext()
 		return;
 	const bool aims = m_pReticle->IsFieldVisible() || player->IsZoomed();
 	const SkinnedCharacterNode *other = SkinnedCharacterNode::From(GetCursorOverNode());
-	player->InputReticleOverCharacter(aims && other && m_nContext != CONTEXT_BODY ? other->GetName() : nullptr);
+	player->GetPlayerOrders().InputReticleOverCharacter(aims && other && m_nContext != CONTEXT_BODY ? other->GetName()
+	                                                                                                : nullptr);
 	if (aims)
 		m_nActionIcon = ChooseActionIcon(*player);
 	if (aims && m_nContext == CONTEXT_BODY && m_Pick.fDistance < REACH)

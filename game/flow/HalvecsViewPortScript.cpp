@@ -2,6 +2,7 @@
 
 #include "engine/script/Words.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/player/PlayerOrders.h"
 #include "game/screens/hud/RadialMenu.h"
 #include "game/screens/hud/RadialMenus.h"
 #include "platform/wii/InputManager.h"
@@ -134,14 +135,14 @@ int32_t HalvecsViewPort::HandleCommand(const char *word, Variable **arguments, i
 	     [](auto &view, Arguments)
 	     {
 		     if (Man *player = view.GetFocusCharacter())
-			     player->InputOrderCoverFire();
+			     player->GetPlayerOrders().InputOrderCoverFire();
 	     }},
 
 	    {"cctx", ANY,
 	     [](auto &view, Arguments)
 	     {
 		     if (Man *player = view.GetFocusCharacter())
-			     player->InputContextMenu(PRESSED);
+			     player->GetPlayerOrders().InputContextMenu(PRESSED);
 	     }},
 	    {"actx", ANY, [](auto &view, Arguments) { view.AcceptRadialMenu(); }},
 	    {"ctxt", ANY, [](auto &view, Arguments) { view.ShowRadialMenu(RELEASED); }},

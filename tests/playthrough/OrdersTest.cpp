@@ -11,6 +11,7 @@
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/places/DoorwayNode.h"
+#include "game/ai/squads/LookedAt.h"
 #include "game/flow/campaign/CheckpointNode.h"
 #include "game/tactics/Tactic.h"
 #include "game/weapons/projectiles/GrenadeAmmoNode.h"

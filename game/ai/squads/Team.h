@@ -17,6 +17,7 @@ class KRSceneContainer;
 class LadderNode;
 class Node;
 class SkinnedCharacterNode;
+struct LookedAt;
 
 constexpr int32_t TEAMS = 32;
 constexpr int32_t PLAYER_TEAM = 0; // the player in slot 0, his mates in 1 to 3
@@ -154,11 +155,11 @@ public:
 	KRAbsoluteTime GetSelectTime(int32_t slot) const { return GetSlot(slot).tSelected; }
 	KRAbsoluteTime GetLastSelectTime() const { return m_tLastSelect; }
 
-	void OrderGoTo(KRVECTOR3 position, KRSceneContainer *scene);
-	void OrderFlank(KRVECTOR3 position, KRSceneContainer *scene);
-	void OrderGrenade(KRVECTOR3 position, KRSceneContainer *scene, bool smoke);
+	void OrderGoTo(const LookedAt &place);
+	void OrderFlank(const LookedAt &place);
+	void OrderGrenade(const LookedAt &place, bool smoke);
 	void OrderRestrain(SkinnedCharacterNode *prisoner);
-	void OrderSuppressCover(KRVECTOR3 position, KRSceneContainer *scene, bool cover);
+	void OrderSuppressCover(const LookedAt &place, bool cover);
 	void OrderTarget(Node *target);
 	void OrderHoldFire();
 	void OrderOpenFire();

@@ -3,6 +3,7 @@
 #include "engine/audio/KRAudioManager.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/places/DoorwayNode.h"
+#include "game/ai/squads/LookedAt.h"
 #include "game/ai/squads/TeamMembers.h"
 #include "game/flow/campaign/LevelStats.h"
 #include "game/weapons/WeaponNode.h"
@@ -156,13 +157,13 @@ bool Team::SelectAllMembers(int32_t keep, bool toggle)
 
 // ---- Orders about a place or an enemy
 
-void Team::OrderGoTo(KRVECTOR3 position, KRSceneContainer *scene)
+void Team::OrderGoTo(const LookedAt &place)
 {
 	OrderRound round(*this);
 	for (SkinnedCharacterNode *mate : round.GetMates())
 	{
 		Slot &slot = m_aSlots[GetIndexInTeam(mate)];
-		const bool accepted = round.Hear(*mate, mate->GetAI()->OrderGoTo(position, scene));
+		const bool accepted = round.Hear(*mate, mate->GetAI()->OrderGoTo(place));
 		slot.bBounder = accepted && round.CountAccepted() == 1;
 		if (!accepted)
 			continue;
@@ -171,25 +172,25 @@ void Team::OrderGoTo(KRVECTOR3 position, KRSceneContainer *scene)
 	}
 }
 
-void Team::OrderFlank(KRVECTOR3 position, KRSceneContainer *scene)
+void Team::OrderFlank(const LookedAt &place)
 {
 	const OrderRound round(*this);
 	for (SkinnedCharacterNode *mate : round.GetMates())
-		mate->GetAI()->OrderFlank(position, scene);
+		mate->GetAI()->OrderFlank(place);
 }
 
-void Team::OrderGrenade(KRVECTOR3 position, KRSceneContainer *scene, bool smoke)
+void Team::OrderGrenade(const LookedAt &place, bool smoke)
 {
 	OrderRound round(*this);
 	for (SkinnedCharacterNode *mate : round.GetMates())
 	{
 		HalvecsAI &brain = *mate->GetAI();
 		const WeaponNode *grenade = mate->GetWeapon(smoke ? SLOT_SMOKE : SLOT_FRAG);
-		if (grenade && grenade->HasAmmo() && round.Hear(*mate, brain.OrderGrenade(position, scene, smoke)))
+		if (grenade && grenade->HasAmmo() && round.Hear(*mate, brain.OrderGrenade(place, smoke)))
 			return round.Answer();
 		if (brain.GetTacticType() == TACTIC_GRENADE) // it is in his hand already
 		{
-			brain.OrderGrenade(position, scene, smoke);
+			brain.OrderGrenade(place, smoke);
 			return;
 		}
 	}
@@ -206,7 +207,7 @@ void Team::OrderRestrain(SkinnedCharacterNode *prisoner)
 			return round.Answer();
 }
 
-void Team::OrderSuppressCover(KRVECTOR3 position, KRSceneContainer *scene, bool cover)
+void Team::OrderSuppressCover(const LookedAt &place, bool cover)
 {
 	OrderRound round(*this);
 	for (SkinnedCharacterNode *mate : round.GetMates())
@@ -214,7 +215,7 @@ void Team::OrderSuppressCover(KRVECTOR3 position, KRSceneContainer *scene, bool 
 		HalvecsAI &brain = *mate->GetAI();
 		const WeaponNode *held = mate->GetEquippedWeapon();
 		if (mate->HasRoundsFor(!held && mate->IsInVehicle() ? mate->GetPrimaryWeapon() : held))
-			round.Hear(*mate, cover ? brain.OrderCover(position, scene) : brain.OrderSuppress(position, scene));
+			round.Hear(*mate, cover ? brain.OrderCover(place) : brain.OrderSuppress(place));
 		else
 			round.Excuse(*mate, "order_cantammo");
 	}

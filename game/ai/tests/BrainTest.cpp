@@ -1,6 +1,7 @@
 #include "engine/foundation/Random.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/AIManager.h"
+#include "game/ai/squads/LookedAt.h"
 #include "game/weapons/WeaponNode.h"
 #include "tests/BattleScene.h"
 
@@ -232,8 +233,8 @@ TEST(Brain, AnOrderReplacesTheLastButNotStanceOrLeaveToFire)
 	brain.ChangeOrders(ORDER_FIRE, ORDER_CAUTIOUS);
 	const auto task = [&] { return brain.GetOrderWord() ^ ORDER_CAUTIOUS; };
 
-	brain.OrderGrenade({300, 0, 0}, &scene.GetScene(), true);
-	brain.OrderGrenade({300, 0, 0}, &scene.GetScene(), false);
+	brain.OrderGrenade({{300, 0, 0}, &scene.GetScene()}, true);
+	brain.OrderGrenade({{300, 0, 0}, &scene.GetScene()}, false);
 	EXPECT_EQ(task(), ORDER_FRAG);
 	brain.RestorePrevOrders();
 	EXPECT_EQ(task(), ORDER_FOLLOW) << "after the throw he follows again";

@@ -5,6 +5,7 @@
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/CoverPointManager.h"
+#include "game/ai/squads/LookedAt.h"
 #include "game/characters/CharacterManager.h"
 #include "game/characters/CharacterVoice.h"
 #include "game/flow/campaign/Dossier.h"

@@ -6,6 +6,7 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/characters/RoadFollowing.h"
+#include "game/characters/player/PlayerOrders.h"
 #include "platform/console/tests/TestInput.h"
 #include "tests/Damage.h"
 #include "tests/SoldierScene.h"
@@ -326,7 +327,7 @@ TEST_F(Walking, AnOrderToADoorSendsTheSquadThroughIt)
 	mate.ForceTactic(TACTIC_CLOSED_FORMATION);
 	TurnTo(player, Metres(6, 15.5f, 0));
 	Step();
-	player.GiveOrderGoTo();
+	player.GetPlayerOrders().GiveOrderGoTo();
 	EXPECT_EQ(mate.GetOrderScene(), GetLevel().GetScene("yard_house"));
 }
 

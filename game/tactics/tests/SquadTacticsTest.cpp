@@ -1,6 +1,7 @@
 #include "tests/BattleScene.h"
 
 #include "engine/audio/KRAudioManager.h"
+#include "game/ai/squads/LookedAt.h"
 #include "game/characters/CharacterVoice.h"
 #include "game/tactics/TacticSurrender.h"
 #include "game/tactics/squad/TacticCorpsman.h"
@@ -71,7 +72,7 @@ TEST(TacticHalvecsGoTo, TheyStopOneBehindTheOtherAndHold)
 {
 	Squad squad({HOUSE});
 	const KRVECTOR3 goal{0, 900, 0};
-	squad.team.OrderGoTo(goal, &squad.GetScene());
+	squad.team.OrderGoTo({goal, &squad.GetScene()});
 	ASSERT_TRUE(squad.RunUntilAllAreIn(TACTIC_GO_TO, 1));
 	ASSERT_TRUE(squad.RunUntilAllAreIn(TACTIC_HOLD, 15));
 	squad.Run(1);
@@ -94,7 +95,7 @@ TEST(TacticHalvecsGoTo, InAFightTheTurnPassesOnWhenItsManFallsOrIsCalledAway)
 		Squad squad;
 		SkinnedCharacterNode &first = *squad.mates[0];
 		const auto fight = [&] { squad.player.AddShotStress(1); };
-		squad.team.OrderGoTo({0, 900, 0}, &squad.GetScene());
+		squad.team.OrderGoTo({{0, 900, 0}, &squad.GetScene()});
 		const auto hasSetOff = [&]
 		{
 			fight();
@@ -121,13 +122,13 @@ TEST(TacticHalvecsGoTo, APlaceWithoutAWayIsRefusedAloudAndTheOrderBeforeGoesOn)
 	{
 		Squad squad({wallAcross});
 		if (before == ORDER_COVER)
-			squad.team.OrderSuppressCover({900, 0, 30}, &squad.GetScene(), true);
+			squad.team.OrderSuppressCover({{900, 0, 30}, &squad.GetScene()}, true);
 		squad.Run(4);
 		const HalvecsAI &brain = *squad.mates[0]->GetAI();
 		const uint32_t tactic = brain.GetTacticType();
 		const KRVECTOR3 place = brain.GetOrderPos();
 
-		squad.team.OrderGoTo({0, 900, 0}, &squad.GetScene());
+		squad.team.OrderGoTo({{0, 900, 0}, &squad.GetScene()});
 		EXPECT_TRUE(squad.RunUntil([&] { return squad.AnySays("order_cantreach"); }, 1)) << before;
 		squad.Run(1);
 		EXPECT_TRUE(squad.AllAreIn(tactic)) << before;
@@ -162,7 +163,7 @@ TEST(TacticHalvecsGoTo, APrisonerIsRestrainedFromFarAndFromNear)
 TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 {
 	Squad squad({HOUSE});
-	squad.team.OrderSuppressCover({900, 700, 30}, &squad.GetScene(), false);
+	squad.team.OrderSuppressCover({{900, 700, 30}, &squad.GetScene()}, false);
 	squad.Run(4.5f);
 	EXPECT_TRUE(squad.AllAreIn(TACTIC_SUPPRESS));
 	EXPECT_TRUE(
@@ -174,7 +175,7 @@ TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 
 	// Behind the house. One finds a corner; the others cannot.
 	const CoverPoint &corner = squad.AddCover({145, 278, 0}, 90, COVER_LEAN_RIGHT);
-	squad.team.OrderSuppressCover({170, 1500, 30}, &squad.GetScene(), true);
+	squad.team.OrderSuppressCover({{170, 1500, 30}, &squad.GetScene()}, true);
 	squad.Run(6);
 	EXPECT_NE(corner.occupant.Get(), nullptr);
 	for (const SkinnedCharacterNode *mate : squad.mates)
@@ -186,12 +187,12 @@ TEST(TacticFlank, TheyGoRoundAndStopAtTheLastCornerOrElseFallIn)
 	Squad squad({HOUSE});
 	for (const KRVECTOR3 place : {KRVECTOR3{0, 1500, 0}, {0, 200, 0}}) // with nothing to come round, and in view
 	{
-		squad.team.OrderFlank(place, &squad.GetScene());
+		squad.team.OrderFlank({place, &squad.GetScene()});
 		squad.Run(0.5f);
 		EXPECT_TRUE(squad.AllAreIn(TACTIC_CLOSED_FORMATION)) << place.x;
 	}
 
-	squad.team.OrderFlank({0, 540, 0}, &squad.GetScene());
+	squad.team.OrderFlank({{0, 540, 0}, &squad.GetScene()});
 	squad.Run(10);
 	EXPECT_TRUE(squad.AllAreIn(TACTIC_FLANK));
 	for (const SkinnedCharacterNode *mate : squad.mates)
@@ -205,7 +206,7 @@ TEST(TacticGrenade, OneThrowsItWhereHeWasShownAndFallsIn)
 		squad.GiveGrenades(*mate);
 	SkinnedCharacterNode &victim = squad.AddEnemy("victim", {500, 700, 0});
 	squad.team.OrderHoldFire();
-	squad.team.OrderGrenade({500, 680, 10}, &squad.GetScene(), false);
+	squad.team.OrderGrenade({{500, 680, 10}, &squad.GetScene()}, false);
 	squad.Run(0.5f);
 	EXPECT_EQ(squad.team.GetNumMembersInTactic(TACTIC_GRENADE), 2) << "the player counts";
 	EXPECT_TRUE(squad.RunUntil([&] { return victim.GetHealth() < FULL_HEALTH; }, 10));
@@ -219,13 +220,13 @@ TEST(TacticGrenade, NobodyWaitsForOneThatHeLacksAndAnOrderToHoldFireOutlastsTheT
 {
 	Squad squad({HOUSE});
 	HalvecsAI &brain = *squad.mates[0]->GetAI();
-	brain.OrderGrenade({900, 0, 0}, &squad.GetScene(), false);
+	brain.OrderGrenade({{900, 0, 0}, &squad.GetScene()}, false);
 	squad.Run(1);
 	EXPECT_TRUE(squad.AllAreIn(TACTIC_CLOSED_FORMATION));
 
 	squad.GiveGrenades(*squad.mates[0]);
 	brain.SetFiring(true);
-	squad.team.OrderGrenade({900, 0, 0}, &squad.GetScene(), true);
+	squad.team.OrderGrenade({{900, 0, 0}, &squad.GetScene()}, true);
 	ASSERT_TRUE(squad.RunUntilTactic(*squad.mates[0], TACTIC_GRENADE, 1));
 	squad.team.OrderHoldFire();
 	ASSERT_TRUE(squad.RunUntilAllAreIn(TACTIC_CLOSED_FORMATION, 10));

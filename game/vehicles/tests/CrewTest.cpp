@@ -3,6 +3,7 @@
 #include "engine/files/SnapshotStream.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "game/ai/places/PathManager.h"
+#include "game/ai/squads/LookedAt.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/vehicles/GroundVehicleNode.h"
@@ -184,7 +185,7 @@ TEST(Crew, AMateIsSentRoundACarToItsGunAndLeavesItAtTheNextOrder)
 	SkinnedCharacterNode &enemy = scene.AddEnemy("enemy", {800, -400, 0});
 	scene.Arm(enemy, "rifle_ak74");
 	EXPECT_TRUE(scene.RunUntil([&] { return enemy.IsDead(); }, 10));
-	player.GetTeam()->OrderGoTo({-600, 0, 0}, &scene.GetScene());
+	player.GetTeam()->OrderGoTo({{-600, 0, 0}, &scene.GetScene()});
 	scene.Run(10);
 	EXPECT_TRUE(car.IsUsable());
 	EXPECT_LT(GetGroundDistance(mate, {-600, 0, 0}), 150);
@@ -253,7 +254,7 @@ TEST(Crew, ASoldierGetsPastATruckAndPastItsWreckOnEitherSide)
 			SkinnedCharacterNode &player = scene.AddPlayer({0, 900, 0});
 			const SkinnedCharacterNode &mate = scene.AddMate("mate", start);
 			const KRVECTOR3 goal = {-start.x, start.y, 0};
-			player.GetTeam()->OrderGoTo(goal, &scene.GetScene());
+			player.GetTeam()->OrderGoTo({goal, &scene.GetScene()});
 			EXPECT_TRUE(scene.RunUntil([&] { return GetGroundDistance(mate, goal) < 60; }, 8))
 			    << wrecked << " from " << start.x << ' ' << start.y;
 		}

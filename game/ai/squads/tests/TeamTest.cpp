@@ -1,4 +1,5 @@
 #include "game/ai/squads/Team.h"
+#include "game/ai/squads/LookedAt.h"
 
 #include "engine/script/TimeManager.h"
 #include "game/ai/AIManager.h"
@@ -252,7 +253,7 @@ TEST(Team, OrdersReachTheChosenMatesAndAreAnswered)
 TEST(Team, ThoseWhoAreSentTogetherTakeTurnsAtMoving)
 {
 	Squad squad;
-	squad.team.OrderGoTo({400, 0, 0}, &squad.GetScene());
+	squad.team.OrderGoTo({{400, 0, 0}, &squad.GetScene()});
 	EXPECT_TRUE(squad.team.IsBounder(1));
 	EXPECT_EQ(squad.team.GetGoToPlace(3), 3);
 	const struct
@@ -309,7 +310,7 @@ TEST(Team, ASecondRemoteTakesOverTheLastMate)
 	EXPECT_TRUE(squad.app.IsActiveSquadmate(&squad.third));
 	EXPECT_TRUE(squad.third.IsPlayer());
 	EXPECT_FALSE(squad.third.GetAI()->IsActive());
-	squad.team.OrderGoTo({500, 0, 0}, &squad.GetScene());
+	squad.team.OrderGoTo({{500, 0, 0}, &squad.GetScene()});
 	EXPECT_EQ(squad.WhoHas(ORDER_GO_TO), "12") << "or they would wait for him to take his turn";
 
 	gEnvironment->DumpEnvironment();

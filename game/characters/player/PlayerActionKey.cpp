@@ -1,0 +1,85 @@
+#include "game/characters/player/PlayerOrders.h"
+
+#include "engine/audio/KRAudioManager.h"
+#include "engine/mesh/nodes/ActionNode.h"
+#include "game/ai/places/DoorwayNode.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/flow/HalvecsViewPort.h"
+#include "game/tactics/TacticCode.h"
+#include "game/vehicles/GroundVehicleNode.h"
+#include "game/weapons/WeaponNode.h"
+
+namespace
+{
+constexpr float REACH = 100, REACH_TO_RESTRAIN = 80, LADDER_REACH = 45;
+
+void PlayTakeDownMusic(const Team &team)
+{
+	static constexpr float FADE_SECONDS = 0.5f, VOLUME = 0.8f;
+	static constexpr uint32_t PRIORITY = 9;
+	const DoorwayNode *doorway = team.GetTakeDown().pDoorway.Get();
+	if (!doorway || !gAudioManager->PlayMusic(doorway->GetMusicName().c_str(), FADE_SECONDS, PRIORITY, VOLUME, 0))
+		gAudioManager->PlayMusic("mus_takedown_base", FADE_SECONDS, PRIORITY, VOLUME, 0);
+}
+} // namespace
+
+void PlayerOrders::ActionKey()
+{
+	HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
+	if (m_Man.GetCarrier())
+		m_Man.ExecuteCommand(COMMAND_DETACH, RELEASED);
+	else if (IsTakeDownWaitingForHim())
+		StartTakeDown();
+	else if (Node *node = view ? view->GetCursorOverNode() : nullptr)
+		UseNode(*node, view->GetCursorOverDistance());
+}
+
+bool PlayerOrders::IsTakeDownWaitingForHim() const
+{
+	const Team *team = m_Man.GetTeam();
+	return team && team->GetLeader() == &m_Man && team->GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1 &&
+	       !team->GetTakeDown().bGo;
+}
+
+void PlayerOrders::StartTakeDown()
+{
+	Team &team = *m_Man.GetTeam();
+	if (!team.GetTakeDownPointStacked())
+		return;
+	PlayTakeDownMusic(team);
+	team.GetTakeDown().bGo = true;
+	m_Man.Speak("takedown_gogogo");
+}
+
+void PlayerOrders::UseNode(Node &node, float distance)
+{
+	const std::string name = node.GetName(); // a weapon may not outlive being picked up
+	const auto *action = dynamic_cast<const ActionNode *>(&node);
+	if (node.IsNodeOfType(NODECLASS_DOORWAY) && distance <= REACH)
+		m_Man.ExecuteCommand(COMMAND_OPEN_DOOR, name.c_str());
+	else if (node.IsNodeOfType(NODECLASS_LADDER) && node.InRadius(m_Man.GetPos(), LADDER_REACH))
+		m_Man.ExecuteCommand(COMMAND_GET_ON_LADDER, name.c_str());
+	else if (node.IsNodeOfType(NODECLASS_WEAPON) && distance <= REACH)
+		m_Man.ExecuteCommand(COMMAND_PICK_UP, name.c_str());
+	else if (action && !action->GetActionText().starts_with("refi")) // a refill is had by walking up to it
+		m_Man.ExecuteCommand(COMMAND_USE_ACTION_NODE, name.c_str());
+	else if (const SkinnedCharacterNode *other = SkinnedCharacterNode::From(&node); other && !other->IsPlayer())
+		UseCharacter(*other, distance);
+	else if (GroundVehicleNode *vehicle = GroundVehicleNode::From(&node);
+	         vehicle && distance <= REACH && m_Man.CanGetBehindGun(*vehicle))
+		m_Man.ExecuteCommand(COMMAND_TAKE_VEHICLE, name.c_str());
+}
+
+void PlayerOrders::UseCharacter(const SkinnedCharacterNode &other, float distance)
+{
+	const bool givesUp = other.GetAnimState().IsSurrendering() || other.GetAnimState().IsCowering();
+	if (other.GetHealth() > 0 && givesUp && m_Man.IsHostileTo(other) && distance <= REACH_TO_RESTRAIN)
+		m_Man.ExecuteCommand(COMMAND_RESTRAIN, other.GetName());
+	else if (other.GetHealth() <= 0 && distance <= REACH)
+	{
+		m_Man.ExecuteCommand(COMMAND_PILLAGE, other.GetName());
+		gHalvecsApp->FindViewPort(&m_Man)->ClearCursorOverNode();
+	}
+}
