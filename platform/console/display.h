@@ -19,8 +19,10 @@ void DisplayTakeEvents(); // from the system into the layer's input; the buttons
 uint32_t DisplayFramesShown();
 bool DisplayDropsDrawing(); // in this frame
 
-void DisplayPaint(float brightness); // the frame being drawn, into the window; 0 is black
-void DisplayPictureCopied();         // the next flush shows it
+bool DisplayIsDeep(); // whether the window's own buffer tells depths as finely as the frame must
+
+void DisplayBlacken();       // all of the window
+void DisplayPictureCopied(); // the next flush shows it
 
 // A setting of the form "frame:text,frame:text", in its order.
 struct FrameText

@@ -8,7 +8,7 @@
 void GXInit()
 {
 	GXSetCopyClear({});
-	BeginFrame();
+	EndFrame();
 	gDrawState = {};
 	gProgramKey = {};
 	gUniforms = {};

@@ -2,8 +2,6 @@
 
 #include "platform/console/gxstate.h"
 
-#include "platform/console/display.h"
-
 #include <algorithm>
 #include <cassert>
 #include <cstddef>
@@ -179,7 +177,7 @@ void GXDrawIndexed(uint32_t primitive, const uint16_t *indices, uint32_t count)
 		Record(primitive, count, highest);
 		return;
 	}
-	if (DisplayDropsDrawing() || ReachesBeyondArrays(highest))
+	if (!StartDrawing() || ReachesBeyondArrays(highest))
 		return;
 	const uint32_t start = Stream(indices, count * sizeof *indices);
 	SendDrawState(gDrawState);
@@ -199,7 +197,7 @@ void GXDrawSequence(uint32_t primitive, uint32_t first, uint32_t count)
 		Record(primitive, count, first + count - 1);
 		return;
 	}
-	if (DisplayDropsDrawing() || ReachesBeyondArrays(first + count - 1))
+	if (!StartDrawing() || ReachesBeyondArrays(first + count - 1))
 		return;
 	SendDrawState(gDrawState);
 	SendProgram();
@@ -220,7 +218,7 @@ void GXDrawVertices(uint32_t primitive, const GXVertex *vertices, uint32_t count
 		vertices = triangles.data();
 		count = uint32_t(triangles.size());
 	}
-	if (count == 0 || DisplayDropsDrawing())
+	if (count == 0 || !StartDrawing())
 		return;
 	DrawState state = gDrawState;
 	const uint32_t start = Stream(vertices, count * sizeof *vertices);
@@ -257,7 +255,7 @@ void GXCallDisplayList(GXDisplayList &list)
 	}
 	for (const GXDisplayList::Range &range : list.ranges)
 	{
-		if (DisplayDropsDrawing() || ReachesBeyondArrays(range.highestIndex))
+		if (!StartDrawing() || ReachesBeyondArrays(range.highestIndex))
 			continue;
 		SendDrawState(gDrawState);
 		SendProgram();

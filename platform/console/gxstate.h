@@ -69,7 +69,11 @@ void SendIndexBuffer(GLuint name);
 
 void BindForUpload(GLuint texture); // OpenGL's texture calls concern it until the next draw
 
-void BeginFrame(); // a clear one, as large as the picture in the window
+// A frame begins with its first draw, clear and as large as the picture in the window: until then the last one may
+// still lie there, on its way to the player.
+bool StartDrawing(); // false while drawing is dropped
+void BeginFrame();   // unless it has begun
+void EndFrame();
 
 // Deletes them, also from what OpenGL and we remember: it may give their names to the next ones.
 void ForgetBuffer(GLuint name);

@@ -39,6 +39,7 @@ namespace
 
 SDL_Window *window = nullptr;
 float shape = 1; // the picture's width by its height
+int depthBits = 0;
 bool black = true;
 bool pictureCopied = false;
 uint32_t framesShown = 0;
@@ -138,6 +139,11 @@ bool DisplayIsWide()
 	return aspect ? std::strcmp(aspect, "16:9") == 0 : shape > 1.55f;
 }
 
+bool DisplayIsDeep()
+{
+	return depthBits >= 24;
+}
+
 void DisplayPictureCopied()
 {
 	pictureCopied = true;
@@ -189,9 +195,11 @@ void VIInit()
 	SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
 	SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
 	SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+	SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
 	OpenWindow();
 	if (!window || !SDL_GL_CreateContext(window))
 		GiveUp(SDL_GetError());
+	SDL_GL_GetAttribute(SDL_GL_DEPTH_SIZE, &depthBits);
 	LoadOpenGL();
 	SDL_GL_SetSwapInterval(1);
 	SDL_ShowCursor(SDL_DISABLE); // the game draws its own
@@ -212,7 +220,7 @@ void VISetBlack(bool on)
 void VIFlush()
 {
 	if (black)
-		DisplayPaint(0);
+		DisplayBlacken();
 	else if (!pictureCopied)
 		return;
 	if (pictureCopied)

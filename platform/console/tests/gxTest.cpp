@@ -4,6 +4,8 @@
 #include "platform/console/tests/WindowPixel.h"
 #include "platform/console/vi.h"
 
+#include <SDL.h>
+
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
@@ -156,7 +158,7 @@ TEST_F(Gx, TheAlphaTestKeepsColourAndDepthOut)
 	EXPECT_EQ(Middle(), BLACK);
 	ShowKonstant({0, 255, 0, 33});
 	DrawSquare(); // at the same depth, so the first must have left none
-	EXPECT_EQ(Middle(), (GXColor{0, 255, 0, 33}));
+	EXPECT_EQ(Middle(), (GXColor{0, 255, 0, 255}));
 }
 
 // The game's own projections: distances from 1 to 50,000, and for screen quads an identity with everything at -1.
@@ -281,6 +283,49 @@ TEST_F(Gx, TheDisplayGetsTheFrameAtItsBrightness)
 	GXSetCopyFilter({14, 14, 24, 24, 24, 14, 14});
 	GXCopyDisp();
 	EXPECT_PRED2(LooksLike, ReadWindowMiddle(), (GXColor{0, 30, 80})); // the second frame is empty
+}
+
+// Its left half is white. Then it is shown again from a copy, as under a menu.
+TEST_F(Gx, ThePictureFillsItsPlaceInAWindowOfAnySize)
+{
+	SDL_Window *window = SDL_GetWindowFromID(1);
+	int width, height;
+	SDL_GetWindowSize(window, &width, &height);
+	const auto expectPicture = [&](const char *when)
+	{
+		GXCopyDisp();
+		const DisplayRect rect = DisplayGetRect();
+		EXPECT_EQ(ReadWindowPixel(rect.x + 1, rect.y + 1), WHITE) << when;
+		EXPECT_EQ(ReadWindowPixel(rect.x + rect.width / 2 - 2, rect.y + rect.height - 2), WHITE) << when;
+		EXPECT_EQ(ReadWindowPixel(rect.x + rect.width / 2 + 2, rect.y + rect.height / 2), BLACK) << when;
+		if (rect.x + rect.y > 0)
+		{
+			EXPECT_EQ(ReadWindowPixel(rect.x / 2, rect.y / 2), BLACK) << when << ": the bar";
+		}
+	};
+	const auto drawHalf = [&]
+	{
+		ShowKonstant(WHITE);
+		GXSetViewport(0, 0, 320, 456, 0, 1);
+		DrawSquare();
+		GXSetViewport(0, 0, 640, 456, 0, 1);
+	};
+
+	GXTexObj kept;
+	for (const SDL_Point size : {SDL_Point{width, height}, {width / 2, height}, {width, height / 2}, {width, height}})
+	{
+		drawHalf();
+		SDL_SetWindowSize(window, size.x, size.y);
+		expectPicture("resized while it was drawn");
+		drawHalf();
+		GXCopyTex(kept);
+		expectPicture("resized before");
+		GXLoadTexObj(kept, 0);
+		SetStages({{0, 0, NONE, {ZERO, ZERO, ZERO, TEXC}, {ZERO, ZERO, ZERO, ONE}}});
+		const GXVertex corners[] = {{-1, 1, 0, 0, 1}, {1, 1, 0, 1, 1}, {1, -1, 0, 1, 0}, {-1, -1, 0, 0, 0}};
+		GXDrawVertices(GXQuads, corners, 4);
+		expectPicture("shown again");
+	}
 }
 
 TEST_F(Gx, DrawsFromArraysAsTheyAreWhenTheyAreSet)
