@@ -157,7 +157,7 @@ void KRRenderable::Render(uint32_t flags, const KRMATRIX &matrix, KRAbsoluteTime
 void KRRenderable::DrawPart(Part &part, uint32_t flags, KRAbsoluteTime time)
 {
 	BaseMaterial *material = gMaterialManager->GetMaterialByIndex(part.handle);
-	if (!material || !part.indexCount)
+	if (!material || !part.indexCount || flags & (material->IsBlended() ? KRRENDER_SOLID : KRRENDER_BLENDED))
 		return;
 	if (!part.displayList.size && m_pIndices->Push())
 		gKRRenderer->IndexedPrimitiveToDisplayList(&part.displayList, part.type, part.startIndex,

@@ -30,6 +30,8 @@ enum KRRENDERFLAG : uint32_t
 {
 	KRRENDER_MAIN = 0x1,
 	KRRENDER_SHADOWVOLUME = 0x2,
+	KRRENDER_SOLID = 0x4,   // terrain in two rounds: this one draws only what hides the things behind it
+	KRRENDER_BLENDED = 0x8, // and this one only what lets them through
 	KRRENDER_REVERSECULL = 0x4000,
 	KRRENDER_NOFOG = 0x8000,
 	KRRENDER_UNATTENUATED = 0x40000, // the geometry's own colour alone
@@ -73,6 +75,7 @@ public:
 	uint32_t GetCollisionType() const { return m_dwCollisionType; } // for MaterialCollisionTable; any number
 	uint32_t GetFlags() const { return m_dwFlags; }
 	bool HasFlag(uint32_t flag) const { return (m_dwFlags & flag) != 0; }
+	virtual bool IsBlended() const { return HasFlag(KRMATERIAL_ALPHABLEND | KRMATERIAL_FIRE); }
 	void SetFlag(uint32_t flag, bool on) { m_dwFlags = on ? m_dwFlags | flag : m_dwFlags & ~flag; }
 
 	static uint32_t ToColorWord(const KRVECTOR4 &color); // 0xRRGGBBAA

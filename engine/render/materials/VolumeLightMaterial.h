@@ -10,6 +10,7 @@ public:
 
 	void ListFields(Record &record) override;
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
+	bool IsBlended() const override { return true; }
 
 protected:
 	bool ParseChunk(const std::string &key, TextReader &text) override;

@@ -118,7 +118,8 @@ public:
 	// A view: KRSceneContainerDrawing.cpp
 	void PrepareVisibility(KRAbsoluteTime time) { m_VisibilityBuildHook.Run(time); }
 	void BuildVisibility(float key);
-	void Render(uint32_t pass, KRAbsoluteTime time);
+	void RenderTerrain(uint32_t pass, KRAbsoluteTime time); // as far as it hides what lies behind it
+	void Render(uint32_t pass, KRAbsoluteTime time);        // all the rest, when every scene's terrain has been drawn
 	static void RenderNode(Node &node, BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time);
 	void RenderFirstPerson(BaseCameraNode &camera, KRAbsoluteTime time);
 	// Draws all of it once, so that no later frame has to wait for a texture or a shader. Materials have other shaders
@@ -168,6 +169,7 @@ private:
 	Node *CreateNodeOfClass(const char *className, const char *name);
 
 	void ChooseNodes();
+	void UseScene();
 	void UseLook();
 	void RenderZones(uint32_t pass, KRAbsoluteTime time);
 	void UseNodeLook();

@@ -72,12 +72,24 @@ void KRSceneContainer::ChooseNodes()
 	    });
 }
 
-void KRSceneContainer::Render(uint32_t pass, KRAbsoluteTime time)
+void KRSceneContainer::UseScene()
 {
 	UseView(m_Clipper, m_bBehindEverything ? 1 : 0, 1);
 	UseLook();
 	gKRRenderer->SetScissor(m_Clipper.GetViewport());
-	RenderZones(pass, time);
+}
+
+void KRSceneContainer::RenderTerrain(uint32_t pass, KRAbsoluteTime time)
+{
+	UseScene();
+	RenderZones(m_bBehindEverything ? pass : pass | KRRENDER_SOLID, time); // a sky's layers lie one on the other
+}
+
+void KRSceneContainer::Render(uint32_t pass, KRAbsoluteTime time)
+{
+	UseScene();
+	if (!m_bBehindEverything)
+		RenderZones(pass | KRRENDER_BLENDED, time);
 	// Nodes are not cut to the opening: one that stands in a doorway reaches into the scene before it.
 	gKRRenderer->SetScissor(m_Clipper.GetMasterViewport());
 	RenderNodes(pass, time);
