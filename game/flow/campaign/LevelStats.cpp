@@ -1,6 +1,7 @@
 #include "game/flow/campaign/LevelStats.h"
 
 #include <algorithm>
+#include <limits>
 #include <numeric>
 
 uint32_t CountRounds(const RoundBuckets &buckets)
@@ -18,7 +19,7 @@ void HalveBuckets(RoundBuckets &buckets)
 
 void AddTarget(HvtSet &targets, int32_t hvt)
 {
-	if (hvt != NO_HVT)
+	if (hvt >= 0 && hvt < std::numeric_limits<HvtSet>::digits) // a damaged save may say anything
 		targets |= static_cast<HvtSet>(1u << hvt);
 }
 

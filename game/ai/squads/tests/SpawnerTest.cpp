@@ -179,20 +179,21 @@ TEST_F(SquadInTheYard, ALaterWaveComesInItsTimeAlsoAfterARestart)
 TEST_F(SquadInTheYard, WhoStandsInATriggerAtARestartHasNotComeAnew)
 {
 	Yard game;
-	const auto addGate = [](const char *name, uint32_t checkpoint, const char *command)
+	const auto addGate = [](const char *name, uint32_t checkpoint, const char *command, int32_t shape)
 	{
 		auto &gate = static_cast<TriggerNode &>(*CreateRegisteredNode("trigger"));
 		gate.Init(name, true);
 		gate.SetScene(Member(0).GetScene());
 		gate.SetPos(Member(0).GetPos());
-		gate.m_Settings.nShape = TriggerNode::SHAPE_BOX;
+		gate.m_Settings.nShape = shape;
 		gate.m_Settings.vHalfSize = {40, 40, 40};
 		gate.m_Settings.dwFilter = TRIGGER_BY_PLAYER;
 		gate.m_Settings.dwCheckpoint = checkpoint;
 		gate.m_Enter.sText = command;
 	};
-	addGate("gate", 0, "game.incv(3)");
-	addGate("task", 2, "game.incv(4)");
+	addGate("gate", 0, "game.incv(3)", TriggerNode::SHAPE_BOX);
+	addGate("task", 2, "game.incv(4)", TriggerNode::SHAPE_BOX);
+	addGate("opening", 2, "game.incv(5)", TriggerNode::SHAPE_NONE);
 	game.Wait(100);
 	game.EnterCheckpoint();
 	game.Wait(100);
@@ -200,6 +201,7 @@ TEST_F(SquadInTheYard, WhoStandsInATriggerAtARestartHasNotComeAnew)
 	{
 		EXPECT_EQ(gGameData->GetGameVariable(3), 1) << tries;
 		EXPECT_EQ(gGameData->GetGameVariable(4), 1) << "counted from the checkpoint on";
+		EXPECT_EQ(gGameData->GetGameVariable(5), 1);
 		ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
 		game.Wait(1000);
 	}

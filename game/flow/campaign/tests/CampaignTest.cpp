@@ -423,6 +423,7 @@ TEST_F(SavedGames, ADamagedOneIsShownAsDamagedAndChangesNothing)
 	    {"level", changed(header + 40, "\xFF\xFF\xFF\xFF")},
 	    {"map", changed(header + 44, "\x01")},
 	    {"checkpoint", changed(header + 49, "\x03")},
+	    {"a captured target", changed(header + 53 + 28, "\x7F")},
 	    {"events", changed(header + 53 + 9287, "\x81")},
 	    {"roster", changed(roster, "\x1F")},
 	    {"squad", changed(roster + 8 + 10 * 134, "\x0A")},
