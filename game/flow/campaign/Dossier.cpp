@@ -214,9 +214,19 @@ bool Dossier::DeleteDossier(const char *name)
 
 void Dossier::SaveGame()
 {
-	if (!m_bLoaded || !m_pGameData->CanBeSaved())
-		return;
-	if (!m_pGameData->SaveGame(GetProfileName(), m_Data.gameSlot))
+	if (m_bLoaded && m_pGameData->CanBeSaved())
+		CloseGameSave(m_pGameData->SaveGame(GetProfileName(), m_Data.gameSlot));
+}
+
+void Dossier::SaveLastCheckpoint()
+{
+	if (m_bLoaded && m_pGameData->CanBeSaved())
+		CloseGameSave(m_pGameData->SaveLastCheckpoint(GetProfileName(), m_Data.gameSlot));
+}
+
+void Dossier::CloseGameSave(bool saved)
+{
+	if (!saved)
 		gHalvecsApp->PostNotice("err_save_failed");
 	else if (!m_pGameData->IsVisit())
 		SetCampaignCompleted(false); // a finished game has made room for one that can be resumed

@@ -85,11 +85,14 @@ public:
 	// His game
 	int32_t GetGameSlot() const { return m_Data.gameSlot; }
 	void SetGameSlot(int32_t slot) { m_Data.gameSlot = slot; }
-	void SaveGame(); // nothing without a profile, or for a game that is not to be saved
+	// Both do nothing without a profile, or for a game that is not to be saved, and tell a failure.
+	void SaveGame();
+	void SaveLastCheckpoint(); // between checkpoints
 	bool LoadGame();
 
 private:
 	[[nodiscard]] bool WriteDossier();
+	void CloseGameSave(bool saved);
 
 	DossierSaveData m_Data;
 	bool m_bLoaded = false;

@@ -175,6 +175,9 @@ public:
 	// Saved games (GameDataSave.cpp). What fails leaves the file and the running game as they were.
 	bool CanBeSaved() const;
 	[[nodiscard]] bool SaveGame(const char *profile, int32_t slot);
+	// The map as a restart would give it back, over the profile's own game also from a visit. As it is now it cannot be
+	// saved: enemies would come back whose deaths the map's variables have counted.
+	[[nodiscard]] bool SaveLastCheckpoint(const char *profile, int32_t slot);
 	void PerformAARSnapshot(); // a save that is resumed at the report, not in a map
 	[[nodiscard]] bool SetScenario(const char *profile, int32_t slot); // goes to the save's map, for loading it
 	bool LoadGame(const char *profile, int32_t slot);

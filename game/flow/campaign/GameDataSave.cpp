@@ -117,6 +117,35 @@ bool GameData::SaveGame(const char *profile, int32_t slot)
 	return true;
 }
 
+bool GameData::SaveLastCheckpoint(const char *profile, int32_t slot)
+{
+	const std::unique_ptr<SavedGame> game = ReadGame(profile, GetFileSlot());
+	if (!m_bMapSaved || game->status != SaveStatus::Good)
+		return false;
+	if (GetCheckpoint() <= FIRST_CHECKPOINT && game->mapStart)
+	{
+		game->header.campaign = game->mapStart->campaign; // he has restarted the map since
+		game->checkpoint.reset();
+	}
+	if (game->header.campaign.state.progress.checkpoint != GetCheckpoint())
+		return false; // the disk was full when he reached it
+
+	const auto write = [&](KRFile &file)
+	{
+		WriteSaveHeader(file, false, game->header);
+		WriteStatsToFile(file, game->store);
+		for (const std::optional<MapSnapshot> &snapshot : {game->mapStart, game->checkpoint})
+			if (snapshot)
+				file.Write(snapshot->bytes.data(), 1, static_cast<uint32_t>(snapshot->bytes.size()));
+		FillSavedGame(file);
+	};
+	if (!WriteProfileFile(gSaveLoadSystem->IndexFromProfileName(profile), GetGameFile(THE_SLOT), write))
+		return false;
+	EndVisit();
+	m_nSaveSlot = slot;
+	return true;
+}
+
 void GameData::Snapshot(KRFile &file, const std::string &sceneSnapshot)
 {
 	SaveHeader header = {gTimeManager->GetDateTimeString(), m_bAfterActionSave, {m_State, m_Platoon.GetPlatoonData()}};

@@ -73,8 +73,9 @@ void PauseMenuField::PrepareRestartButtons()
 void PauseMenuField::EnableButtons(bool enable)
 {
 	EnableWidgets(*this, {"pmresume", "pmload", "pmoptions", "pmquit"}, enable);
-	EnableWidgets(*this, {"pmrestartckpt", "pmrestartscene", "pmobjectives", "pmsave"},
-	              enable && !gGameData->IsHardDead());
+	enable = enable && !gGameData->IsHardDead();
+	EnableWidgets(*this, {"pmrestartckpt", "pmrestartscene", "pmobjectives"}, enable);
+	EnableWidgets(*this, {"pmsave"}, enable && !gGameData->IsSingleScene());
 }
 
 // ---- Objectives
@@ -127,11 +128,13 @@ void PauseMenuField::Save()
 	if (!GetList())
 		return;
 	gDossier->SetGameSlot(GetList()->GetChoice());
-	gGameData->EndVisit(); // he has been asked
 	if (m_bAfterAction)
+	{
+		gGameData->EndVisit(); // he has been asked
 		gGameData->PerformAARSnapshot();
+	}
 	else
-		gDossier->SaveGame();
+		gDossier->SaveLastCheckpoint();
 	CloseList();
 }
 

@@ -201,6 +201,40 @@ TEST_F(CampaignTest, TheSavedGameIsLoadedFromThePauseAndAfterAFailure)
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PLAY) << "the key that pauses also resumes";
 }
 
+TEST_F(CampaignTest, AGameSavedFromThePauseResumesAtTheLastCheckpoint)
+{
+	Campaigner game;
+	const auto saveAndResume = [&]
+	{
+		gGameData->IncrementGameVariable(5); // as the death of an enemy does, who would live again
+		RunAll(game, {"app.pause()"});
+		game.Click("pmsave");
+		Press(game, {KPADA, KPADA});
+		EXPECT_FALSE(game.app.GetPopupMessage() || FindOnScreen("loadscenefield"));
+		RunAll(game, {"pausemenu.quit()"});
+		game.Resume();
+		return Campaigner::Describe();
+	};
+	game.Begin();
+	const std::string atStart = Campaigner::Describe();
+	game.PassCheckpoint();
+	const std::string atCheckpoint = Campaigner::Describe();
+	EXPECT_EQ(saveAndResume(), atCheckpoint);
+	game.PassCheckpoint();
+	EXPECT_EQ(gGameData->GetCheckpoint(), 3u);
+
+	RunAll(game, {"app.pause()", "app.pauserestscene()"});
+	game.Settle();
+	EXPECT_EQ(saveAndResume(), atStart) << "he has chosen to begin anew";
+
+	game.Run("app.loadscene(delta)");
+	game.Settle();
+	game.PassCheckpoint();
+	const std::string onVisit = Campaigner::Describe();
+	EXPECT_EQ(saveAndResume(), onVisit) << "it replaces the game that waited";
+	EXPECT_EQ(game.app.GetSceneName(), "delta");
+}
+
 TEST_F(CampaignTest, AGameSavedFromTheReportsMenuResumesAtTheReport)
 {
 	Campaigner game;
