@@ -16,6 +16,7 @@ constexpr float SEEN = 1, HEARD_NEAR = 0.6f, HEARD_FAR = 0.4f;
 constexpr KRAbsoluteTime MUZZLE_FLASH_MEMORY{1000};
 constexpr uint32_t SIGHT_MASK = SWEEP_SHOT | SWEEP_SIGHT;
 constexpr float ELBOW_ROOM = 100; // how far he looks for a wall when there is nobody to look for
+constexpr float MANNERS = 200;    // a friend who is nearer has no weapon pointed at him, unless an enemy is in sight
 
 constexpr float FRIEND_RADIUS = 22;    // of his body, and a step more
 constexpr float FRIEND_MARGIN = 0.04f; // for each unit of distance, since shots scatter
@@ -114,6 +115,7 @@ void ProximityManager::GetCharactersInCone(CharacterBody &viewer, float fovDegre
 	const float leastCosine = std::cos(Radians(fovDegrees / 2));
 	const std::optional<Lookout> lookout = fullSight ? std::optional(Lookout(viewer, distance)) : std::nullopt;
 	std::optional<float> clearance;
+	bool seesEnemy = false;
 
 	ForEachOther(m_Movers, viewer,
 	             [&](CharacterBody &other)
@@ -127,12 +129,17 @@ void ProximityManager::GetCharactersInCone(CharacterBody &viewer, float fovDegre
 			             return viewer.Perceive({.pTarget = &other, .vPosition = other.GetPos(), .bKnownOnly = true});
 		             const Perception sighting = CheckCharacterCanSeeCharacter(*lookout, other, part);
 		             clearance = std::max(clearance, sighting.fSightLength);
+		             seesEnemy |= sighting.bSeen && viewer.IsHostileTo(other);
 		             viewer.Perceive(sighting);
 	             });
 
-	if (lookout)
-		viewer.SetSightClearance(clearance ? *clearance
-		                                   : lookout->GetClearance(lookout->GetEye() + view * ELBOW_ROOM, nullptr));
+	if (!lookout)
+		return;
+	if (!seesEnemy && IsFriendInLineOfFire(viewer, MANNERS))
+		clearance = 0;
+	else if (!clearance)
+		clearance = lookout->GetClearance(lookout->GetEye() + view * ELBOW_ROOM, nullptr);
+	viewer.SetSightClearance(*clearance);
 }
 
 bool ProximityManager::IsFriendInLineOfFire(const CharacterBody &shooter, float reach) const

@@ -132,6 +132,18 @@ TEST(Perception, LosesAManBehindAWallAndInSmoke)
 	}
 }
 
+TEST(Perception, AFriendRightBeforeHimLeavesNoRoomForHisWeapon)
+{
+	for (const auto &[place, room] : {std::pair(KRVECTOR3{120, 10, 0}, false), std::pair(KRVECTOR3{120, 120, 0}, true),
+	                                  std::pair(KRVECTOR3{400, 0, 0}, true)})
+	{
+		Watch scene;
+		scene.AddFighter("friend", place, 180, TACTIC_NONE);
+		scene.Run(1);
+		EXPECT_EQ(scene.guard.GetSightClearance() > 0, room) << place.x << " " << place.y;
+	}
+}
+
 TEST(Perception, HearsShotsByTheirDistanceAndTheDeafOnlyNearBy)
 {
 	for (const auto &[distance, deaf, surity] :
