@@ -108,9 +108,12 @@ Picture Badge(const KRCOLORVALUE &colour, int number)
 std::vector<Picture> PaintButtons()
 {
 	const Picture plate = Cell(32, 32, [](float x, float y) { return Fill(PLATE, RoundedBox(x, y, 16, 16, 8)); });
-	const Picture holdsFire = Sign(128, 64, HOSTILE,
-	                               [](float x, float y) // a bar on either side of the badge
-	                               { return RoundedBox(std::abs(x) - 48, y, 12, 6, 3); });
+	const Picture holdsFire = Cell(128, 64,
+	                               [](float x, float y) // "no entry", with the badge in its middle
+	                               {
+		                               return Over(Outlined(HOSTILE, EDGE, 2.5f, RoundedBox(x, y, 61, 29, 14)),
+		                                           Fill(WHITE, RoundedBox(std::abs(x) - 44, y, 10, 6, 2)));
+	                               });
 	return {plate,          plate,     Bar(FRIEND),    Bar(HOSTILE),    Bar({0.3f, 0.1f, 0.1f, 1}),
 	        Bar(SAND),      holdsFire, Badge(SAND, 0), Badge(SQUAD, 1), Badge(SQUAD, 2),
 	        Badge(SQUAD, 3)};

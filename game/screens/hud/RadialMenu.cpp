@@ -4,6 +4,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 #include "engine/settings/KRLanguageStrings.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "platform/wii/WiimoteDevice.h"
 
@@ -71,8 +72,13 @@ void RadialMenu::SendBranchMessage()
 	if (m_nSelected == NO_ARM)
 		return;
 	VerifyActiveFlags();
-	if (const Entry &entry = m_aEntries[m_nSelected]; entry.bActive && !entry.sLabel.empty())
+	const Entry &entry = m_aEntries[m_nSelected];
+	if (entry.sLabel.empty())
+		return;
+	if (entry.bActive)
 		gCommander->AddEvent(entry.sLine.c_str(), 1, 0);
+	else if (const SkinnedCharacterNode *player = m_View.GetFocusCharacter())
+		player->ShowGameMessage("you_cant_do_that");
 }
 
 int32_t RadialMenu::FieldRedraw()
