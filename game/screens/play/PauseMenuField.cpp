@@ -75,7 +75,7 @@ void PauseMenuField::EnableButtons(bool enable)
 	EnableWidgets(*this, {"pmresume", "pmload", "pmoptions", "pmquit"}, enable);
 	enable = enable && !gGameData->IsHardDead();
 	EnableWidgets(*this, {"pmrestartckpt", "pmrestartscene", "pmobjectives"}, enable);
-	EnableWidgets(*this, {"pmsave"}, enable && !gGameData->IsSingleScene());
+	EnableWidgets(*this, {"pmsave"}, enable && gDossier->IsLoaded() && !gGameData->IsSingleScene());
 }
 
 // ---- Objectives
