@@ -218,8 +218,9 @@ TEST_F(CampaignTest, AGameSavedFromThePauseResumesAtTheLastCheckpoint)
 	game.Begin();
 	const std::string atStart = Campaigner::Describe();
 	game.PassCheckpoint();
-	const std::string atCheckpoint = Campaigner::Describe();
+	const std::string atCheckpoint = Campaigner::Describe(), save = ReadSave();
 	EXPECT_EQ(saveAndResume(), atCheckpoint);
+	EXPECT_TRUE(ReadSave() == save) << "to the last byte";
 	game.PassCheckpoint();
 	EXPECT_EQ(gGameData->GetCheckpoint(), 3u);
 

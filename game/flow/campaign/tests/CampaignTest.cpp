@@ -473,6 +473,7 @@ TEST_F(SavedGames, AFullDiskIsToldAndTheOldOneStays)
 	EXPECT_EQ(gGameData->GetCheckpoint(), 3u);
 	EXPECT_EQ(game.GetMessage(), game.app.Translate("err_save_failed"));
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PAUSE_MENU);
+	EXPECT_FALSE(gGameData->SaveLastCheckpoint(Campaigner::PROFILE, 0)) << "nobody has that one any more";
 	EXPECT_TRUE(ReadSave() == save);
 	game.Run("app.pauserestckpt()");
 	EXPECT_EQ(Campaigner::Describe(), atSave);
