@@ -8,6 +8,7 @@
 #include "game/flow/HalvecsViewPort.h"
 #include "platform/wii/WiimoteDevice.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -34,6 +35,11 @@ RadialMenu::Arm GetArmTowards(WiimoteDevice::Point pointer)
 	if (std::abs(pointer.x) >= std::abs(pointer.y) && std::abs(pointer.x) > DEAD_ZONE)
 		return pointer.x > 0 ? RadialMenu::RIGHT : RadialMenu::LEFT;
 	return pointer.y > DEAD_ZONE ? RadialMenu::DOWN : RadialMenu::UP;
+}
+
+bool PointsAtAnArm(WiimoteDevice::Point pointer)
+{
+	return std::max(std::abs(pointer.x), std::abs(pointer.y)) > DEAD_ZONE;
 }
 } // namespace
 
@@ -67,6 +73,13 @@ void RadialMenu::SetOrder(Arm arm, const char *key, const std::string &call)
 	SetEntry(arm, ::Translate(key), GetViewPortName() + ("." + call));
 }
 
+void RadialMenu::SetActive(Arm arm, bool active, const char *refusal)
+{
+	m_aEntries[arm].bActive = active;
+	m_aEntries[arm].pRefusal = refusal;
+}
+
+// Whoever has only given an order by a key meanwhile points nowhere, and is refused nothing.
 void RadialMenu::SendBranchMessage()
 {
 	if (m_nSelected == NO_ARM)
@@ -77,8 +90,9 @@ void RadialMenu::SendBranchMessage()
 		return;
 	if (entry.bActive)
 		gCommander->AddEvent(entry.sLine.c_str(), 1, 0);
-	else if (const SkinnedCharacterNode *player = m_View.GetFocusCharacter())
-		player->ShowGameMessage("you_cant_do_that");
+	else if (const SkinnedCharacterNode *player = m_View.GetFocusCharacter();
+	         player && PointsAtAnArm(gWiimoteDevice->GetReticlePos(false)))
+		player->ShowGameMessage(entry.pRefusal);
 }
 
 int32_t RadialMenu::FieldRedraw()

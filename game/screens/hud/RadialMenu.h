@@ -37,7 +37,7 @@ protected:
 
 	void SetEntry(Arm arm, std::string label, std::string line);
 	void SetOrder(Arm arm, const char *key, const std::string &call); // one of the view's words, as "cover()"
-	void SetActive(Arm arm, bool active) { m_aEntries[arm].bActive = active; }
+	void SetActive(Arm arm, bool active, const char *refusal = "you_cant_do_that"); // what he reads who chooses it
 
 	Handle<Node> m_pTarget; // what was under the reticle
 
@@ -47,6 +47,7 @@ private:
 		std::string sLabel; // without one the arm is not there
 		std::string sLine;
 		bool bActive = true;
+		const char *pRefusal = nullptr; // a text's key, while it is not active
 	};
 
 	void DrawArm(Arm arm) const;

@@ -52,7 +52,8 @@ private:
 
 	void VerifyActiveFlags() override
 	{
-		SetActive(UP, !IsSupportBusy() && gGameData->GetSupport().snipersLeft > 0 && gGameData->IsSniperAvailable());
+		SetActive(UP, !IsSupportBusy() && gGameData->GetSupport().snipersLeft > 0 && gGameData->IsSniperAvailable(),
+		          "refused_sniper");
 	}
 };
 
@@ -74,7 +75,8 @@ private:
 		const SkinnedCharacterNode *enemy = SkinnedCharacterNode::From(m_View.GetCursorOverNode());
 		const HalvecsAI *brain = enemy && !enemy->IsDead() ? enemy->GetAI() : nullptr;
 		const auto *surrender = brain ? dynamic_cast<const TacticSurrender *>(brain->GetTactic()) : nullptr;
-		SetActive(UP, surrender && !surrender->IsRestrained() && enemy->GetTeam() && enemy->GetTeam()->GetHostility());
+		SetActive(UP, surrender && !surrender->IsRestrained() && enemy->GetTeam() && enemy->GetTeam()->GetHostility(),
+		          "refused_secure");
 	}
 };
 
@@ -97,7 +99,8 @@ private:
 
 	void VerifyActiveFlags() override
 	{
-		SetActive(UP, IsStillOffered() && !IsSupportBusy() && gGameData->GetSupport().airStrikesLeft > 0);
+		SetActive(UP, IsStillOffered() && !IsSupportBusy() && gGameData->GetSupport().airStrikesLeft > 0,
+		          "refused_strike");
 	}
 
 	// However far the reticle has left it meanwhile
@@ -145,7 +148,8 @@ private:
 		const bool takeDown = squad && doorway && CanTakeDown(*squad, *doorway, player->GetPos());
 		SetActive(UP, takeDown);
 		SetActive(RIGHT, takeDown && doorway->HasDoor() && doorway->IsShut() &&
-		                     squad->GetFirstMemberIndexWithGrenade(Team::ANY_TACTIC, true) >= 0);
+		                     squad->GetFirstMemberIndexWithGrenade(Team::ANY_TACTIC, true) >= 0,
+		          "refused_fragtd");
 	}
 
 	static bool CanTakeDown(const Team &squad, const DoorwayNode &doorway, KRVECTOR3 from)
@@ -172,7 +176,7 @@ private:
 	void VerifyActiveFlags() override
 	{
 		const SkinnedCharacterNode *mate = SkinnedCharacterNode::From(m_pTarget.Get());
-		SetActive(UP, mate && mate->GetHealth() <= 0);
+		SetActive(UP, mate && mate->GetHealth() <= 0, "refused_corpsman");
 	}
 };
 
@@ -212,8 +216,8 @@ private:
 	{
 		const SkinnedCharacterNode *player = m_View.GetFocusCharacter();
 		const WeaponNode *rifle = player ? player->GetPrimaryWeapon() : nullptr;
-		SetActive(RIGHT, player && player->HasSmokeGrenades());
-		SetActive(DOWN, player && player->HasFragGrenades());
+		SetActive(RIGHT, player && player->HasSmokeGrenades(), "gamemsg_out_of_smoke");
+		SetActive(DOWN, player && player->HasFragGrenades(), "gamemsg_out_of_frag");
 		SetActive(LEFT, rifle && rifle->GetWeaponCode() == WEAPON_M203);
 		if (m_nRifleArm != NO_ARM)
 			SetActive(m_nRifleArm, true);
