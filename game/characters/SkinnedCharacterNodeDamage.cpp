@@ -12,6 +12,7 @@
 #include "engine/scene/nodes/LadderNode.h"
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Spawner.h"
@@ -22,6 +23,7 @@
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/flow/campaign/Platoon.h"
 #include "game/flow/campaign/Shot.h"
 #include "game/screens/hud/GPSField.h"
 #include "game/tactics/TacticCode.h"
@@ -41,6 +43,7 @@ constexpr float CRIPPLED_ACCURACY = 0.4f;
 constexpr KRAbsoluteTime FIRST_REGENERATION_STEP(100);
 constexpr uint32_t FAIL_DELAY_MILLISECONDS = 5000;
 constexpr int32_t TOO_FEW_TO_GO_ON = 2; // conscious members of the squad
+constexpr float MATE_DOWN_SECONDS = 8;
 constexpr float WEAPON_DROP_CHANCE = 0.5f;
 
 void PlayDeathMusic(bool forLeader)
@@ -200,6 +203,8 @@ void SkinnedCharacterNode::ReportMateDown()
 		gGameData->FailMap(FAIL_TEAM_DEAD, FAIL_DELAY_MILLISECONDS);
 		GameData::PlayOfficerLine("gpf_team");
 	}
+	else if (const PlatoonMember *listed = gGameData->GetPlatoon().GetRealName(GetName()))
+		gHalvecsApp->SetGameHintText(0, TranslateWith("mate_down", listed->displayName).c_str(), MATE_DOWN_SECONDS);
 }
 
 // Of his words, his ladder and his seat
