@@ -41,7 +41,7 @@ SkinnedCharacterNode &AddSoldier(int number, const CoverPoint &place, bool enemy
 	soldier.SetTeam((enemy ? ENEMIES : ALLIES) + number / 2 % TEAMS_OF_A_SIDE, 0);
 	soldier.SetScene(place.GetScene());
 	soldier.Place(RotationZ(Radians(enemy ? -90 : 90)) *
-	              Translation(place.position + soldier.GetView().m_vFloatBoneRestOffset));
+	              Translation(place.position + SkinnedCharacterNode::HIP_ABOVE_FEET));
 	soldier.DoInitialBind();
 	soldier.RegisterPhysics(OBJECT_CHARACTER);
 	soldier.BeAGod(true);

@@ -17,8 +17,7 @@ SkinnedCharacterNode &SoldierScene::AddCharacter(const char *profile, const char
 
 	character->SetTeam(team, 0);
 	character->SetScene(scene ? scene : &GetScene());
-	character->Place(RotationZ(Radians(heading + 90)) *
-	                 Translation(feet + character->GetView().m_vFloatBoneRestOffset));
+	character->Place(RotationZ(Radians(heading + 90)) * Translation(feet + SkinnedCharacterNode::HIP_ABOVE_FEET));
 	character->DoInitialBind();
 	character->RegisterPhysics(OBJECT_CHARACTER);
 	character->Refresh(character->GetLastUpdateTime());
@@ -28,7 +27,7 @@ SkinnedCharacterNode &SoldierScene::AddCharacter(const char *profile, const char
 SkinnedCharacterNode &SoldierScene::AddPlayer(KRVECTOR3 feet, float heading, KRSceneContainer *scene)
 {
 	SkinnedCharacterNode &player = AddCharacter("player", "player", PLAYER_TEAM, feet, heading, scene);
-	player.SetFirstPersonMesh(gCharacterManager->AcquireFirstPersonMesh());
+	player.GetFirstPerson().SetFirstPersonMesh(gCharacterManager->AcquireFirstPersonMesh());
 	app.SetViewPortFocusNode(player);
 	player.EnterFirstPersonMode();
 	app.SetInputFocus(&player);

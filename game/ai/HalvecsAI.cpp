@@ -176,14 +176,14 @@ void HalvecsAI::DoChores(KRAbsoluteTime now)
 void HalvecsAI::ChooseNightVision()
 {
 	SkinnedCharacterNode &me = *m_pCharacter;
-	if (!(me.GetIdentity().m_nCharacterFlags & CHARACTER_SQUAD) || !me.CarriesNightVision())
+	if (!(me.GetIdentity().m_nCharacterFlags & CHARACTER_SQUAD) || !me.GetOptics().CarriesNightVision())
 		return;
 	const float visibleDistance = me.GetVisibleDistance(true);
 	const SkinnedCharacterNode *leader = me.GetTeam() ? me.GetTeam()->GetLeader() : nullptr;
 	const bool wanted = (visibleDistance > 0 && visibleDistance < DARK_DISTANCE) ||
-	                    (leader && leader != &me && leader->IsNightVisionOn());
-	if (wanted != me.IsNightVisionOn())
-		me.InputToggleNightVision();
+	                    (leader && leader != &me && leader->GetOptics().IsNightVisionOn());
+	if (wanted != me.GetOptics().IsNightVisionOn())
+		me.GetOptics().InputToggleNightVision();
 }
 
 // ---- Tactics

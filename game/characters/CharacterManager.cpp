@@ -235,7 +235,8 @@ void CharacterManager::ApplyPsychProfile(SkinnedCharacterNode &character, int32_
 
 std::unique_ptr<SkinnedMultiMesh> CharacterManager::AcquireFirstPersonMesh() const
 {
-	const SkinnedMultiMesh *arms = m_pFirstPersonTemplate ? m_pFirstPersonTemplate->GetFirstPersonMesh() : nullptr;
+	const SkinnedMultiMesh *arms =
+	    m_pFirstPersonTemplate ? m_pFirstPersonTemplate->GetFirstPerson().GetFirstPersonMesh() : nullptr;
 	return arms ? std::make_unique<SkinnedMultiMesh>(*arms) : nullptr;
 }
 

@@ -50,7 +50,7 @@ SkinnedCharacterNode::SkinnedCharacterNode()
 // Those who only watch him hold handles. What is given back here is what he has taken.
 SkinnedCharacterNode::~SkinnedCharacterNode()
 {
-	Zoom(false);
+	m_Optics.Zoom(false);
 	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(this))
 		view->ToggleNightvision(false);
 	SetTeam(NO_TEAM, Team::NO_SLOT);
@@ -111,9 +111,8 @@ Node *SkinnedCharacterNode::Duplicate(const char *name, const KRVECTOR3 *offset,
 	copy->m_Accuracy = m_Accuracy;
 	copy->m_Health = m_Health;
 	copy->m_Flinch = m_Flinch;
-	copy->m_View = m_View;
-	copy->m_View.m_bFocused = false;
-	copy->m_Optics.m_bHasNightVision = m_Optics.m_bHasNightVision;
+	copy->m_FirstPerson.GetSway() = m_FirstPerson.GetSway();
+	copy->m_Optics.SetNightVision(m_Optics.CarriesNightVision());
 	copy->m_Speech.m_fVoiceEcho = m_Speech.m_fVoiceEcho;
 	copy->m_Speech.m_afVoiceFilter = m_Speech.m_afVoiceFilter;
 	return copy;
@@ -163,7 +162,7 @@ KRMATRIX SkinnedCharacterNode::GetBoneWorldMat(int32_t bone) const
 {
 	if (bone >= Attachment::NO_BONE)
 		return CharacterBody::GetBoneWorldMat(bone);
-	return m_pFirstPersonMesh ? m_pFirstPersonMesh->GetBoneWorldMat(bone - FIRST_PERSON_BONE, GetArmsRoot()) : m_World;
+	return m_FirstPerson.GetFirstPersonMesh() ? m_FirstPerson.GetBoneWorldMat(bone - FIRST_PERSON_BONE) : m_World;
 }
 
 KRVECTOR3 SkinnedCharacterNode::GetFootPos() const

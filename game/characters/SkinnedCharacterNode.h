@@ -4,6 +4,8 @@
 #include "engine/mesh/CharacterBody.h"
 #include "game/characters/BodyCommand.h"
 #include "game/characters/SkinnedCharacterState.h"
+#include "game/characters/player/FirstPerson.h"
+#include "game/characters/player/Optics.h"
 #include "game/characters/states/AnimState.h"
 
 #include <optional>
@@ -22,7 +24,6 @@ class Team;
 struct CarriedGear;
 struct Combatant;
 struct FireData;
-struct LookedAt;
 struct CoverPoint;
 struct RoadFollowing;
 struct VehicleMount;
@@ -43,8 +44,9 @@ public:
 	void DoInitialBind(); // takes up his pose before the first frame
 
 	// ---- His body in the world (SkinnedCharacterNode.cpp)
-	static constexpr int32_t FIRST_PERSON_BONE = INT32_MIN; // added to a bone's number: it is one of the arms'
-	void SetBodyPart(int32_t part, const char *name);       // a CharacterPart; nothing without a skeleton
+	static constexpr KRVECTOR3 HIP_ABOVE_FEET = {0, 0, 35.2519f}; // his origin, when he stands
+	static constexpr int32_t FIRST_PERSON_BONE = INT32_MIN;       // added to a bone's number: it is one of the arms'
+	void SetBodyPart(int32_t part, const char *name);             // a CharacterPart; nothing without a skeleton
 	void SetLowerBodyVisible(bool visible);
 	void SetVisible(bool visible, bool = true) override; // always with what he carries
 	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;
@@ -89,35 +91,35 @@ public:
 	const Footing &GetFooting() const { return m_Footing; }
 	void SetFloorTrackTime(float seconds) { m_Footing.m_fFloorTrackTime = seconds; }
 
-	// ---- The view through his eyes, and drawing (SkinnedCharacterNodeView.cpp)
-	void UponFocus() override { m_View.m_bFocused = true; }
+	// ---- The view that follows him, and drawing (SkinnedCharacterNodeView.cpp)
+	FirstPerson &GetFirstPerson() { return m_FirstPerson; }
+	const FirstPerson &GetFirstPerson() const { return m_FirstPerson; }
+	Optics &GetOptics() { return m_Optics; }
+	const Optics &GetOptics() const { return m_Optics; }
+	void UponFocus() override { m_bFocused = true; }
 	void UponUnFocus() override;
-	bool IsFocused() const { return m_View.m_bFocused; }
 	bool IsSeenFromInside() const; // the camera is his eyes
 	void EnterFirstPersonMode() { SetCameraType(CAMERA_FIRST_PERSON); }
 	void EnterMouseLookMode() { SetCameraType(CAMERA_MOUSE_LOOK); }
-	void SetMyGameHintText(const char *text, float seconds) const; // when a view follows him
+	void SetMyGameHintText(const char *text, float seconds) const;
 	static constexpr uint32_t REFUSAL_PRIORITY = 4;
 	void ShowGameMessage(const char *key, uint32_t priority = REFUSAL_PRIORITY) const; // to a player
-	const FirstPersonView &GetView() const { return m_View; }
-	KRMATRIX CalculateFirstPersonMatrix() override;
-	const KRMATRIX &GetFirstPersonMatrix() const override { return m_View.m_matFirstPerson; }
-	KRVECTOR3 GetLookDirection() const { return m_View.m_matFirstPerson.GetRow(1); }
-	KRVECTOR3 GetFirstPersonCameraPos() const override { return m_View.m_vFirstPersonCameraPos; }
+	KRMATRIX CalculateFirstPersonMatrix() override { return m_FirstPerson.CalculateFirstPersonMatrix(); }
+	const KRMATRIX &GetFirstPersonMatrix() const override { return m_FirstPerson.GetFirstPersonMatrix(); }
+	KRVECTOR3 GetLookDirection() const { return m_FirstPerson.GetLookDirection(); }
+	KRVECTOR3 GetFirstPersonCameraPos() const override { return m_FirstPerson.GetFirstPersonCameraPos(); }
 	KRVECTOR3 GetMouseLookCameraPos() const override;
 	KRVECTOR3 GetMouseLookViewVector() const override;
-	std::optional<LookedAt> GetLookAtPoint() const; // nothing in the third person
-
-	bool LoadFirstPersonSKM(const char *sleeves);  // a failure leaves him his old arms
-	bool LoadFirstPersonSKMFile(const char *file); // only a skeleton; a failure leaves him none
-	void SetFirstPersonMesh(std::unique_ptr<SkinnedMultiMesh> arms);
-	SkinnedMultiMesh *GetFirstPersonMesh() const { return m_pFirstPersonMesh.get(); } // null for all but players
 
 	void Render(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
 	void RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
-	bool RenderFirstPersonGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
+	bool RenderFirstPersonGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override
+	{
+		return m_FirstPerson.Render(camera, pass, time);
+	}
 
 	// ---- Seeing and being seen, and what the engine tells his brain (SkinnedCharacterNodeSight.cpp)
+	int32_t GetHeadBone() const;
 	KRVECTOR3 GetHeadPos() const { return GetBoneWorldPos(GetHeadBone()); }
 	KRVECTOR3 GetHeadActualFacing() const;
 	void GetAISightData(KRVECTOR3 &eye, KRVECTOR3 &direction) const override; // along his weapon, if he has one
@@ -139,16 +141,7 @@ public:
 	std::optional<KRVECTOR3> GetDestination() const override;
 	void AdjustDestination(KRVECTOR3 point) override;
 	void NotifyGotOffLadder() override;
-
-	// ---- Zoom and night vision (SkinnedCharacterNodeOptics.cpp)
-	bool IsZoomed() const { return m_Optics.m_bZoomed; }
-	void Zoom(bool on);
-	void ChangeZoomLevel(int32_t delta); // in by so many levels, or out by one
-	void InputToggleNightVision();
-	void SetNightVision(bool available);
-	bool IsNightVisionOn() const { return m_Optics.m_bNightVisionOn; }
-	bool CarriesNightVision() const { return m_Optics.m_bHasNightVision; }
-	bool HasNightVision() const override { return m_Optics.m_bHasNightVision && IsNightVisionOn(); } // and uses it
+	bool HasNightVision() const override; // and uses it
 
 	// ---- Ladders, cover and roads (SkinnedCharacterNodeMounting.cpp)
 	bool StartGetOnLadder(const char *name);    // false when he is too busy, or it is full or none
@@ -189,6 +182,7 @@ public:
 	const Facing &GetFacing() const { return m_Facing; }
 	void SetOrientationFromMatWorld();
 	void SetLowerBodyRotation(float degrees);
+	void TurnBy(float yaw, float pitch); // with the next frame
 
 	void EnableWaitIdles(bool on) { m_IdleSettings.m_bWaitIdlesEnabled = on; }
 	void PlayWaitIdle();
@@ -366,7 +360,6 @@ public:
 
 private:
 	static constexpr int32_t HEAD_BONE = 22; // of the skeleton that all people share
-	static constexpr float FULL_LEAN = 80;
 	static constexpr float COVER_REACH = 30; // so near a cover point, a player holds it
 
 	// SkinnedCharacterNodeFrame.cpp
@@ -392,6 +385,7 @@ private:
 
 	// SkinnedCharacterNodeMovement.cpp
 	void TryToMove() override;
+	void MeasureVelocity(); // once a frame
 	void KeepToPath();
 	void GiveWayToPush();
 	void ApplyMove();
@@ -403,18 +397,9 @@ private:
 	void Land();
 
 	// SkinnedCharacterNodeView.cpp
-	void RefreshView();
-	void CalculateFirstPersonPosition();
-	KRVECTOR3 GetEyeOffset() const;
-	KRMATRIX GetArmsRoot() const;
-	KRMATRIX GetDrawnArmsRoot(const KRMATRIX &eye) const;
 	void ShowMuzzleFlash();
 
-	// SkinnedCharacterNodeOptics.cpp
-	void TurnToReticle(const HalvecsViewPort &view);
-
 	// SkinnedCharacterNodeSight.cpp
-	int32_t GetHeadBone() const;
 	void Scan(KRAbsoluteTime now);
 	bool IsWallAhead(float degreesToTheLeft) const;
 
@@ -436,7 +421,6 @@ private:
 	void UpdateAimParallaxTwistAndPitch();
 	void KeepStateWithLadder();
 	void KeepStateWithWeapon();
-	void PlayInFirstPerson(int32_t slot, float blend, float start);
 	bool BeginWaitIdle(); // false when his stance has none
 	void MakeIdleRemark();
 	void InterruptIdling();
@@ -455,11 +439,6 @@ private:
 	void InputLean(float pressed, ANIMATION_STATE side);
 	void InputUnlean();
 	void InputYaw(float degrees); // to the right
-	float GetLookScale() const;
-	void InputZoom(bool on);
-	void InputZoomIn();
-	void InputZoomCancel();
-	void InputZoomCycle();
 	void InputSetROF(uint32_t rate);
 	void InputTaunt();
 	void InputMeleeAttack(float pressed);
@@ -480,7 +459,6 @@ private:
 	std::optional<int32_t> RunViewWord(const char *word, Arguments given);
 	std::optional<int32_t> RunArmsWord(const char *word, Arguments given);
 	std::optional<int32_t> RunTuningWord(const char *word, Arguments given);
-	void SetFirstPersonAttachBone(const char *partOfName);
 	void SetWeaponNode(const char *name);
 
 	// SkinnedCharacterNodeWeapons.cpp
@@ -496,9 +474,6 @@ private:
 	bool StartEquipGrenade(WeaponSlot slot);
 	void ExplainRefusedGrenade(WeaponSlot slot) const;
 	void BeginEquip(WeaponNode &weapon, int32_t fireMode);
-	void SuspendZoom();
-	void ResumeZoom();
-	void RefreshRezoom(); // once a frame
 
 	// SkinnedCharacterNodeFiring.cpp
 	SkinnedCharacterNode *GetFirstPlayer() const;
@@ -587,17 +562,15 @@ private:
 	CharacterHealth m_Health;
 	CharacterDeath m_Death;
 	HitFlinch m_Flinch;
-	DamageTilt m_Tilt;
 	KillStreak m_Streak;
 	EffectRef m_pBloodEffect{"blood"}, m_pDeathEffect{"halvec_death"};
 
 	// The player's hands and eyes
 	PendingInputs m_Inputs;
 	std::unique_ptr<PlayerOrders> m_pPlayerOrders;
-	FirstPersonView m_View;
-	std::unique_ptr<SkinnedMultiMesh> m_pFirstPersonMesh;
-	Optics m_Optics;
-	std::unique_ptr<Node> m_pNightVisionGoggles;
+	FirstPerson m_FirstPerson{*this};
+	Optics m_Optics{*this};
+	bool m_bFocused = false; // a view follows him
 
 	// His voice
 	std::unique_ptr<CharacterVoice> m_pVoice;

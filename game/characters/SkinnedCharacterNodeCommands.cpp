@@ -37,6 +37,8 @@ auto &PartWith(SkinnedCharacterNode &man, Function Part::*)
 {
 	if constexpr (std::is_same_v<Part, PlayerOrders>)
 		return man.GetPlayerOrders();
+	else if constexpr (std::is_same_v<Part, Optics>)
+		return man.GetOptics();
 	else
 		return man;
 }
@@ -180,13 +182,13 @@ SkinnedCharacterNode::ValueCommand SkinnedCharacterNode::FindValueCommand(uint32
 	    {COMMAND_SWITCH_WEAPON_MODE, Nothing},
 	    {COMMAND_REFILL_AMMO, Just<&Man::HandleRefillAmmo>},
 
-	    {COMMAND_ZOOM, [](Man &man, float value) { man.InputZoom(value == PRESSED); }},
-	    {COMMAND_ZOOM_IN, Just<&Man::InputZoomIn>},
-	    {COMMAND_ZOOM_OUT, With<&Man::ChangeZoomLevel, -1>},
-	    {COMMAND_ZOOM_CYCLE, Just<&Man::InputZoomCycle>},
-	    {COMMAND_ZOOM_TOGGLE, [](Man &man, float) { man.InputZoom(!man.IsZoomed()); }},
-	    {COMMAND_ZOOM_CANCEL, Just<&Man::InputZoomCancel>},
-	    {COMMAND_NIGHT_VISION, Just<&Man::InputToggleNightVision>},
+	    {COMMAND_ZOOM, [](Man &man, float value) { man.GetOptics().InputZoom(value == PRESSED); }},
+	    {COMMAND_ZOOM_IN, Just<&Optics::InputZoomIn>},
+	    {COMMAND_ZOOM_OUT, With<&Optics::ChangeZoomLevel, -1>},
+	    {COMMAND_ZOOM_CYCLE, Just<&Optics::InputZoomCycle>},
+	    {COMMAND_ZOOM_TOGGLE, Just<&Optics::InputZoomToggle>},
+	    {COMMAND_ZOOM_CANCEL, Just<&Optics::InputZoomCancel>},
+	    {COMMAND_NIGHT_VISION, Just<&Optics::InputToggleNightVision>},
 
 	    {COMMAND_ACTION_KEY, Just<&PlayerOrders::ActionKey>},
 	    {COMMAND_SURRENDER, Just<&Man::InputSurrender>},

@@ -82,7 +82,7 @@ void SkinnedCharacterNode::TakeDamage(float damage, uint32_t cause, KRVECTOR3 po
 
 	if (!IsDead())
 	{
-		if (cause == DAMAGE_MELEE && impulse && IsFocused())
+		if (cause == DAMAGE_MELEE && impulse && m_bFocused)
 			IndicateDamageEffect(-*impulse, true);
 		const bool wasConscious = GetHealth() > 0;
 		LoseHealth(ScaleDamage(damage, cause));
@@ -235,9 +235,9 @@ void SkinnedCharacterNode::HandleDeath(SkinnedCharacterNode *killer)
 {
 	for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY})
 		m_Death.m_anSavedRateOfFire[slot] = GetWeapon(slot) ? GetWeapon(slot)->GetRateOfFire() : ROF_SINGLE;
-	m_Death.m_bSavedNightVision = IsNightVisionOn();
-	if (IsNightVisionOn())
-		InputToggleNightVision();
+	m_Death.m_bSavedNightVision = m_Optics.IsNightVisionOn();
+	if (m_Optics.IsNightVisionOn())
+		m_Optics.InputToggleNightVision();
 	m_nOverrideAnimation = SkinnedMultiMesh::NONE;
 
 	if (const Team *team = GetTeam(); team && team == gHalvecsApp->GetTeamByID(PLAYER_TEAM))

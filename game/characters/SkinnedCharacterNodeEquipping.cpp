@@ -151,7 +151,7 @@ void SkinnedCharacterNode::BeginEquip(WeaponNode &weapon, int32_t fireMode)
 	if (GetWeaponInHand())
 	{
 		UnEquipItem();
-		SuspendZoom();
+		m_Optics.SuspendZoom();
 	}
 	m_Weapons.m_pEquippedWeapon = &weapon;
 	m_Weapons.m_bWeaponReady = false;
@@ -217,7 +217,7 @@ void SkinnedCharacterNode::FinishEquip()
 	weapon->SetVisible(true);
 	if (GetAI())
 		SetMaxWeaponAccuracy();
-	ResumeZoom();
+	m_Optics.ResumeZoom();
 	ReloadIfEmpty();
 }
 
@@ -265,26 +265,4 @@ void SkinnedCharacterNode::UnEquipItem()
 {
 	if (WeaponNode *weapon = GetEquippedWeapon())
 		weapon->Equip(false);
-}
-
-// ---- The zoom, which he leaves to sprint, to reload or to change weapons
-
-void SkinnedCharacterNode::SuspendZoom()
-{
-	m_Optics.m_bRezoomPending = IsZoomed() || m_Optics.m_bRezoomDue;
-	m_Optics.m_bRezoomDue = false;
-	if (IsZoomed())
-		Zoom(false);
-}
-
-void SkinnedCharacterNode::ResumeZoom()
-{
-	m_Optics.m_bRezoomDue = std::exchange(m_Optics.m_bRezoomPending, false) && GetEquippedWeapon()->HasAmmo();
-}
-
-// An event comes before its animation has ended, and until then he cannot aim.
-void SkinnedCharacterNode::RefreshRezoom()
-{
-	if (!m_AnimState.IsTransitioning() && std::exchange(m_Optics.m_bRezoomDue, false))
-		Zoom(true);
 }

@@ -204,9 +204,9 @@ void SkinnedCharacterNode::GetFiringData(FireData &shot, bool applyRecoil, Weapo
 	// muzzle then.
 	const SkinnedCharacterNode *eyes =
 	    GetCameraType() == CAMERA_FIRST_PERSON || weapon->IsGrenade() ? this : GetFirstPlayer();
-	shot.muzzleMatrix = eyes ? eyes->m_View.m_matFirstPersonAttach : weapon->GetTransform();
+	shot.muzzleMatrix = eyes ? eyes->m_FirstPerson.GetAttachMatrix() : weapon->GetTransform();
 	shot.muzzleMatrix.SetPos(TransformPoint(mode.vLaunchPoint, shot.muzzleMatrix));
-	const KRVECTOR3 from = eyes ? eyes->GetPos() + eyes->m_View.m_vFirstPersonCameraOffset : shot.muzzleMatrix.GetPos();
+	const KRVECTOR3 from = eyes ? eyes->m_FirstPerson.GetShootingPos() : shot.muzzleMatrix.GetPos();
 	const float ahead = !eyes ? -BEHIND_MUZZLE : eyes != this ? AHEAD_OF_PLAYER : 0;
 
 	shot.vTarget = {};
@@ -223,7 +223,7 @@ KRVECTOR3 SkinnedCharacterNode::ChooseShotDirection(const WeaponNode &weapon, bo
 	const bool byBrain = GetAI() && GetAI()->IsActive();
 	const bool strays = byBrain && !weapon.IsGrenade() && GetAI()->GetTacticType() != TACTIC_HALVEC_SNIPER;
 	const float accuracy = strays ? m_Accuracy.RateShot(applyRecoil, GetTuning()) : 1;
-	const KRMATRIX &barrel = weapon.GetTransform(), &eye = m_View.m_matFirstPerson;
+	const KRMATRIX &barrel = weapon.GetTransform(), &eye = GetFirstPersonMatrix();
 
 	if (GetHealth() <= 0 || m_AnimState.IsTaunting())
 		return barrel.GetRow(0);
@@ -240,7 +240,7 @@ std::optional<KRVECTOR3> SkinnedCharacterNode::GetReticleDirection() const
 	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(firstPlayer ? firstPlayer : this);
 	if (!view)
 		return std::nullopt;
-	const KRVECTOR2 reticle = IsZoomed() ? KRVECTOR2{0.5f, 0.5f} : view->GetReticlePos(firstPlayer != nullptr);
+	const KRVECTOR2 reticle = m_Optics.IsZoomed() ? KRVECTOR2{0.5f, 0.5f} : view->GetReticlePos(firstPlayer != nullptr);
 	return view->GetVectorFromScreenPoint(reticle.x, reticle.y).vDirection;
 }
 
@@ -297,7 +297,7 @@ float SkinnedCharacterNode::RecoverAccuracy(float seconds) const
 	const WeaponNode *weapon = GetEquippedWeapon();
 	if (!weapon)
 		return m_Accuracy.m_fMaxWeaponAccuracy;
-	if (IsZoomed() || weapon->IsSighted())
+	if (m_Optics.IsZoomed() || weapon->IsSighted())
 		return 1;
 
 	const CharacterTuning &tuning = GetTuning();

@@ -67,7 +67,8 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 	const int32_t result = CharacterBody::Refresh(now); // poses and moves him
 	HoldOnToGun();
 
-	RefreshView();
+	MeasureVelocity();
+	m_FirstPerson.Refresh();
 	AdjustShootingAccuracy();
 	LeadFormation(now);
 	Scan(now);
@@ -85,7 +86,7 @@ void SkinnedCharacterNode::RunPendingInputs()
 		m_Attack.m_bReloadRequested = false;
 		InputReload();
 	}
-	RefreshRezoom();
+	m_Optics.RefreshRezoom();
 	if (m_Inputs.m_bLeanInput && !m_AnimState.IsTransitioning() && !m_AnimState.IsEquipping())
 	{
 		if (const float lean = m_AnimState.GetLean(); lean != 0)
@@ -188,9 +189,9 @@ int32_t SkinnedCharacterNode::RefreshBody(KRAbsoluteTime now)
 	}
 	if (m_pMesh)
 		m_pMesh->SetUpperBodyTwistAndPitch(0, 0, 0);
-	if (IsZoomed())
-		Zoom(false);
-	m_Optics.m_bRezoomPending = false;
+	if (m_Optics.IsZoomed())
+		m_Optics.Zoom(false);
+	m_Optics.ForgetSuspendedZoom();
 	CharacterBody::Refresh(now);
 	FollowRagDoll();
 	return REFRESH_DONE;

@@ -140,7 +140,7 @@ CollisionResponse SkinnedCharacterNode::HandleCollision(Node *other, KRVECTOR3 p
 	const bool byMate = shooter && GetTeam() && shooter->GetTeam() == GetTeam();
 
 	// A projectile is already in him, so its place does not tell where it has come from.
-	if (IsFocused() && !(byMate && shooter->GetAI()))
+	if (m_bFocused && !(byMate && shooter->GetAI()))
 		IndicateDamageEffect(projectile ? -velocity : other->GetPos() - GetPos(), true);
 
 	if (projectile && !projectile->IsNodeOfType(NODECLASS_GRENADE_AMMO) && !IsAGod())
@@ -250,15 +250,11 @@ void SkinnedCharacterNode::TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 po
 
 void SkinnedCharacterNode::IndicateDamageEffect(KRVECTOR3 towardsSource, bool tilt)
 {
-	static constexpr float TILT = Radians(3);
 	HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
 	if (!view || !view->GetCamera())
 		return;
-	if (tilt && !IsAGod() && m_Tilt.m_fDamageTiltTarget == 0 && LengthSquared(Flat(towardsSource)) > 0)
-	{
-		m_Tilt.m_vDamageTiltAxis = Normalized(Cross(towardsSource, WORLD_UP));
-		m_Tilt.m_fDamageTiltTarget = TILT;
-	}
+	if (tilt && !IsAGod())
+		m_FirstPerson.Tilt(towardsSource);
 	view->NotifyHit(GetHitSector(towardsSource, view->GetVectorFromScreenPoint(0.5f, 0.5f).vDirection));
 }
 

@@ -11,7 +11,6 @@
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponNode.h"
-#include "game/weapons/ZoomManager.h"
 
 #include <utility>
 
@@ -21,14 +20,6 @@ namespace
 constexpr KRAbsoluteTime HOLD_TO_LIE_DOWN{1000};
 constexpr KRAbsoluteTime BETWEEN_MED_KITS{5000};
 constexpr int32_t BADLY_HURT = 40;
-constexpr float UNZOOMED_FOV = 60; // degrees: in a narrower view he turns more slowly
-
-// The fields of view of his weapon's scope; none without one
-std::span<const float> GetScopeLevels(const WeaponNode *weapon)
-{
-	const ZoomData *scope = weapon ? gZoomManager->GetZoomData(weapon->GetMode().nZoomType) : nullptr;
-	return scope ? scope->levels : std::span<const float>();
-}
 
 } // namespace
 
@@ -53,7 +44,7 @@ void SkinnedCharacterNode::ClaimCoverAtHand()
 {
 	if (GetCoverPoint() || !IsPlayer() || m_AnimState.IsMoving() || !GetScene())
 		return;
-	const KRVECTOR3 feet = GetPos() - m_View.m_vFloatBoneRestOffset;
+	const KRVECTOR3 feet = GetPos() - HIP_ABOVE_FEET;
 	CoverPoint *point = gCoverPointManager->GetCoverPoint(
 	    gCoverPointManager->GetNearestCoverPointIndex(feet, *GetScene(), COVER_REACH));
 	if (point && !point->occupant)
@@ -64,7 +55,7 @@ void SkinnedCharacterNode::InputSetSprint(float pressed)
 {
 	if (m_Gait.m_nMaxMove != 0)
 		return;
-	SuspendZoom();
+	m_Optics.SuspendZoom();
 	m_Gait.m_bSprinting = pressed > 0;
 	WeaponNode *weapon = GetEquippedWeapon();
 	if (m_Gait.m_bSprinting && weapon && !weapon->IsReadied() && !m_AnimState.HasPinOut())
@@ -74,7 +65,7 @@ void SkinnedCharacterNode::InputSetSprint(float pressed)
 
 void SkinnedCharacterNode::InputSetLimp(float pressed)
 {
-	SuspendZoom();
+	m_Optics.SuspendZoom();
 	m_Gait.m_bLimping = pressed > 0;
 	DoInputAnimStateDesired(m_Gait.m_bLimping ? REQUEST_LIMP : REQUEST_STOP_LIMP);
 }
@@ -96,7 +87,7 @@ void SkinnedCharacterNode::InputGetOffLadder(bool atTop)
 	if (!ladder)
 		return;
 	const uint32_t held = IsPlayer() ? m_AnimState.GetPosture() : 0;
-	SetPos((atTop ? ladder->GetTopPoint() : ladder->GetBottomPoint()) + WORLD_UP * m_View.m_vFloatBoneRestOffset.z);
+	SetPos((atTop ? ladder->GetTopPoint() : ladder->GetBottomPoint()) + WORLD_UP * HIP_ABOVE_FEET.z);
 	ladder->CharacterGetsOff(this);
 	SetNewAnimState(STATE_IDLE, 0);
 	if (held & POSTURE_MOVING)
@@ -162,7 +153,7 @@ void SkinnedCharacterNode::Pitch(float degrees)
 		return;
 	InterruptIdling();
 	if (!GetCarrier() || !IsPlayer())
-		m_Facing.m_fPitchInput -= degrees * GetLookScale();
+		m_Facing.m_fPitchInput -= degrees * m_Optics.GetLookScale();
 	else if (GroundVehicleNode *vehicle = GetMyVehicle())
 		vehicle->InputPitch(m_nVehicleSeat, degrees);
 }
@@ -173,59 +164,9 @@ void SkinnedCharacterNode::InputYaw(float degrees)
 		return;
 	InterruptIdling();
 	if (!GetCarrier())
-		m_Facing.m_fYawInput -= degrees * GetLookScale();
+		m_Facing.m_fYawInput -= degrees * m_Optics.GetLookScale();
 	else if (GroundVehicleNode *vehicle = GetMyVehicle(); vehicle && IsPlayer())
 		vehicle->InputYaw(m_nVehicleSeat, -degrees);
-}
-
-float SkinnedCharacterNode::GetLookScale() const
-{
-	const WeaponNode *weapon = GetEquippedWeapon();
-	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
-	if (!IsZoomed() || !weapon || weapon->IsSighted() || !view)
-		return 1;
-	const std::span<const float> levels = GetScopeLevels(weapon);
-	const size_t level = view->GetCurrentZoomLevel();
-	return level < levels.size() ? levels[level] / UNZOOMED_FOV : 1;
-}
-
-// ---- Zoom
-
-void SkinnedCharacterNode::InputZoom(bool on)
-{
-	if (!m_AnimState.IsSprinting())
-		Zoom(on);
-}
-
-void SkinnedCharacterNode::InputZoomIn()
-{
-	if (!m_AnimState.IsSprinting())
-		ChangeZoomLevel(1);
-}
-
-void SkinnedCharacterNode::InputZoomCancel()
-{
-	if (!IsZoomed())
-		return;
-	for (size_t level = 1; level < ZoomManager::MOST_LEVELS; ++level)
-		ChangeZoomLevel(-1);
-	InputZoom(false);
-}
-
-// Sights go up and down. A scope goes through its levels, and then down.
-void SkinnedCharacterNode::InputZoomCycle()
-{
-	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
-	if (!view || m_AnimState.IsSprinting())
-		return;
-	const WeaponNode *weapon = GetEquippedWeapon();
-	const bool hasSights = weapon && weapon->HasSights();
-	if (hasSights ? !weapon->IsSighted() : !IsZoomed())
-		Zoom(true);
-	else if (!hasSights && view->GetCurrentZoomLevel() + 1 < std::ssize(GetScopeLevels(weapon)))
-		ChangeZoomLevel(1);
-	else
-		InputZoomCancel();
 }
 
 // ---- Weapons
@@ -255,7 +196,7 @@ void SkinnedCharacterNode::InputTaunt()
 void SkinnedCharacterNode::InputMeleeAttack(float pressed)
 {
 	WeaponNode *weapon = GetEquippedWeapon();
-	if (pressed <= 0 || !weapon || weapon->GetWeaponCode() == WEAPON_RPG || !CanEquip() || IsZoomed() ||
+	if (pressed <= 0 || !weapon || weapon->GetWeaponCode() == WEAPON_RPG || !CanEquip() || m_Optics.IsZoomed() ||
 	    m_AnimState.IsAttacking() || m_AnimState.IsProne())
 		return;
 	const uint32_t rate = weapon->GetRateOfFire();
@@ -278,7 +219,7 @@ void SkinnedCharacterNode::InputRollFragGrenade()
 		return;
 	if (WeaponNode *weapon = GetEquippedWeapon()) // the release of the trigger would not reach it
 		weapon->CeaseFire();
-	SuspendZoom();
+	m_Optics.SuspendZoom();
 	m_Weapons.m_pLastWeapon = GetFragGrenade();
 	m_Attack.m_bGrenadeThrown = m_Attack.m_bGrenadeRolled = true;
 	DoInputAnimStateDesired(REQUEST_PUT_AWAY);

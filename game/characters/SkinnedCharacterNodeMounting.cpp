@@ -30,7 +30,7 @@ bool SkinnedCharacterNode::StartGetOnLadder(const char *name)
 	WeaponNode *weapon = GetEquippedWeapon();
 	if (weapon)
 	{
-		Zoom(false);
+		m_Optics.Zoom(false);
 		weapon->CeaseFire();
 		m_Weapons.m_pLastWeapon = weapon;
 		m_Weapons.m_pEquippedWeapon = nullptr;
@@ -52,10 +52,10 @@ void SkinnedCharacterNode::FinishGetOnLadder(LadderNode &ladder)
 {
 	if (!TakePlaceOn(ladder))
 		return;
-	Zoom(false);
+	m_Optics.Zoom(false);
 
 	const KRVECTOR3 foot = ladder.GetPos(), top = foot + WORLD_UP * ladder.GetHeight();
-	const KRVECTOR3 hip = WORLD_UP * m_View.m_vFloatBoneRestOffset.z;
+	const KRVECTOR3 hip = WORLD_UP * HIP_ABOVE_FEET.z;
 	const bool atTop = DistanceSquared(GetPos(), top) <= DistanceSquared(GetPos(), foot);
 	const KRVECTOR3 back = -ladder.GetTransform().GetRow(1);
 	// Across first and then down, so that he passes through a hatch's portal and not beside it
@@ -76,8 +76,7 @@ void SkinnedCharacterNode::LeaveLadderAtItsEnds()
 	const float height = GetPos().z - ladder.GetPos().z;
 	if (height + LADDER_TOP_REACH > ladder.GetHeight())
 		InputGetOffLadder(true);
-	else if (height - m_View.m_vFloatBoneRestOffset.z + LADDER_BOTTOM_SLACK < 0 &&
-	         !(m_pAI && GetAI()->IsGoingUpLadder()))
+	else if (height - HIP_ABOVE_FEET.z + LADDER_BOTTOM_SLACK < 0 && !(m_pAI && GetAI()->IsGoingUpLadder()))
 		InputGetOffLadder(false);
 }
 
@@ -113,7 +112,7 @@ void SkinnedCharacterNode::SelectCoverPoint(CoverPoint *point)
 void SkinnedCharacterNode::ReleaseDistantCover()
 {
 	if (m_pCoverPoint && IsPlayer() && !m_AnimState.HasAction(ACTION_LEANING_IN) && !m_AnimState.IsLeaned() &&
-	    Distance(GetPos() - m_View.m_vFloatBoneRestOffset, m_pCoverPoint->position) > COVER_REACH)
+	    Distance(GetPos() - HIP_ABOVE_FEET, m_pCoverPoint->position) > COVER_REACH)
 		UnselectCover();
 }
 

@@ -73,6 +73,13 @@ KRVECTOR3 GetCrawlDirection(uint32_t posture) // in his own frame
 
 // ---- The move
 
+void SkinnedCharacterNode::MeasureVelocity()
+{
+	const KRVECTOR3 way = GetPos() - std::exchange(m_Footing.m_vLastPosition, GetPos());
+	const bool hasWalked = GetRefreshCount() > 1 && GetFrameSeconds() > 0; // and was not just put there
+	m_Footing.m_vVelocity = hasWalked ? way / GetFrameSeconds() : KRVECTOR3{};
+}
+
 void SkinnedCharacterNode::TryToMove()
 {
 	if (m_AnimState.IsProne())

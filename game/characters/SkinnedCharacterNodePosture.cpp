@@ -167,6 +167,12 @@ void SkinnedCharacterNode::SetOrientationFromMatWorld()
 	m_Facing.m_fYaw = Wrap360(Degrees(std::atan2(back.y, back.x)) - 90);
 }
 
+void SkinnedCharacterNode::TurnBy(float yaw, float pitch)
+{
+	m_Facing.m_fYawInput += yaw;
+	m_Facing.m_fPitchInput += pitch;
+}
+
 void SkinnedCharacterNode::SetLowerBodyRotation(float degrees)
 {
 	if (m_AnimState.IsProne())
@@ -236,7 +242,7 @@ int32_t SkinnedCharacterNode::SetAnimations(int32_t slot, KRScaledTime time, flo
 	const bool idle = AreLegsIdle(m_pMesh->GetLowerBodyCurrentAnimSlot()) && !m_AnimState.IsTransitioning();
 	m_Idle.m_tIdleSince = idle ? GetNodeTime() : WaitIdle::NEVER;
 	if (upper || !halfOnly)
-		PlayInFirstPerson(slot, blend, start);
+		m_FirstPerson.PlaySlot(slot, blend, start);
 	return 0;
 }
 
@@ -245,7 +251,7 @@ int32_t SkinnedCharacterNode::SetFFAnimations(int32_t slot, KRScaledTime time, f
 {
 	const int32_t failed = CharacterBody::SetFFAnimations(slot, time, blend, start, upper, halfOnly);
 	if (!failed && (upper || !halfOnly))
-		PlayInFirstPerson(slot, blend, start);
+		m_FirstPerson.PlaySlot(slot, blend, start);
 	return failed;
 }
 
@@ -253,19 +259,9 @@ int32_t SkinnedCharacterNode::RestartCurrentAnimationSlot(int32_t slot, bool upp
 {
 	if (const int32_t failed = CharacterBody::RestartCurrentAnimationSlot(slot, upper, time, start))
 		return failed;
-	if (upper && m_pFirstPersonMesh)
-		m_pFirstPersonMesh->RestartCurrentAnimationSlot(slot, false, time, start);
-	if (WeaponNode *weapon = GetWeaponInHand(); upper && weapon)
-		weapon->RestartFirstPersonAnimationSlot(slot, weapon->GetNodeTime(), start);
+	if (upper)
+		m_FirstPerson.RestartSlot(slot, time, start);
 	return 0;
-}
-
-void SkinnedCharacterNode::PlayInFirstPerson(int32_t slot, float blend, float start)
-{
-	if (m_pFirstPersonMesh)
-		m_pFirstPersonMesh->SetAnimationSlot(slot, GetNodeTime(), blend, false, start);
-	if (WeaponNode *weapon = GetWeaponInHand())
-		weapon->SetFirstPersonFFAnimationSlot(slot, weapon->GetNodeTime(), blend, start);
 }
 
 void SkinnedCharacterNode::SetOverrideAnimation(const char *name)

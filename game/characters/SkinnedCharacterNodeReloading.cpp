@@ -75,9 +75,9 @@ void SkinnedCharacterNode::StartReload()
 {
 	if (!HasSpareRounds() || GetEquippedWeapon()->IsGrenade())
 		return;
-	for (int32_t levels = 0; levels < 2 && IsZoomed(); ++levels)
-		ChangeZoomLevel(-1);
-	SuspendZoom();
+	for (int32_t levels = 0; levels < 2 && m_Optics.IsZoomed(); ++levels)
+		m_Optics.ChangeZoomLevel(-1);
+	m_Optics.SuspendZoom();
 	if (!m_AnimState.CanReload())
 		return;
 
@@ -117,7 +117,7 @@ void SkinnedCharacterNode::FinishReload()
 	if (!weapon)
 		return;
 	LoadRounds(*weapon, INT32_MAX);
-	ResumeZoom();
+	m_Optics.ResumeZoom();
 	AnnounceLoaded();
 }
 
@@ -126,7 +126,7 @@ void SkinnedCharacterNode::PartialReload()
 	WeaponNode *weapon = GetEquippedWeapon();
 	if (!weapon)
 		return;
-	m_Optics.m_bRezoomPending = false;
+	m_Optics.ForgetSuspendedZoom();
 	LoadRounds(*weapon, 1);
 	if (HasSpareRounds() && GetRoomInClip(*weapon) > 0)
 		return;

@@ -76,7 +76,7 @@ constexpr auto FACE = [](Man &man, Arguments)
 template <auto FUNCTION>
 constexpr auto ON_ARMS = [](Man &man, Arguments in)
 {
-	if (SkinnedMultiMesh *arms = man.GetFirstPersonMesh())
+	if (SkinnedMultiMesh *arms = man.GetFirstPerson().GetFirstPersonMesh())
 		FUNCTION(*arms, in);
 };
 
@@ -203,7 +203,7 @@ void CastRayFromCamera(Man &man, Arguments in)
 
 void Vibrate(Man &man, Arguments in)
 {
-	if (man.GetFirstPersonMesh())
+	if (man.GetFirstPerson().GetFirstPersonMesh())
 		gpVibration->Start(VibrationSystem::FindControllerSlot(&man), in.Unsigned(0), in.Number(1), in.Number(2, 1),
 		                   in.Number(3, 1));
 }
@@ -387,9 +387,11 @@ std::optional<int32_t> SkinnedCharacterNode::RunViewWord(const char *word, Argum
 	    {"mouselook", ANY, JUST<&Man::EnterMouseLookMode>},
 	    {"overhead", ANY, [](Man &man, Arguments) { man.SetCameraType(CAMERA_OVERHEAD); }},
 	    {"cammode", ANY, CALL<SwitchCameraMode>},
-	    {"cambonefollow", ONE, [](Man &man, Arguments in) { man.m_View.m_fCameraBoneFollow = in.Number(0); }},
-	    {"camzoffset", ONE, [](Man &man, Arguments in) { man.m_View.m_fCameraZOffset = in.Number(0); }},
-	    {"fpbob", ONE, [](Man &man, Arguments in) { man.m_View.m_fFirstPersonBob = in.Number(0); }},
+	    {"cambonefollow", ONE,
+	     [](Man &man, Arguments in) { man.GetFirstPerson().GetSway().m_fCameraBoneFollow = in.Number(0); }},
+	    {"camzoffset", ONE,
+	     [](Man &man, Arguments in) { man.GetFirstPerson().GetSway().m_fCameraZOffset = in.Number(0); }},
+	    {"fpbob", ONE, [](Man &man, Arguments in) { man.GetFirstPerson().GetSway().m_fFirstPersonBob = in.Number(0); }},
 	};
 	return RunWord(WORDS, *this, word, given);
 }
@@ -399,29 +401,24 @@ std::optional<int32_t> SkinnedCharacterNode::RunArmsWord(const char *word, Argum
 {
 	static constexpr Word<Man> WORDS[] = {
 	    {Whole("loadfp"), ONE, [](Man &, Arguments in) { gCommander->RunRSRCFile("txt", in.Text(0).c_str()); }},
-	    {Whole("loadfirstpersonskm"), ONE, [](Man &man, Arguments in) { man.LoadFirstPersonSKM(in.Text(0).c_str()); }},
+	    {Whole("loadfirstpersonskm"), ONE,
+	     [](Man &man, Arguments in) { man.GetFirstPerson().LoadFirstPersonSKM(in.Text(0).c_str()); }},
 	    {Whole("loadfirstpersonskmfile"), ONE,
-	     [](Man &man, Arguments in) { man.LoadFirstPersonSKMFile(in.Text(0).c_str()); }},
+	     [](Man &man, Arguments in) { man.GetFirstPerson().LoadFirstPersonSKMFile(in.Text(0).c_str()); }},
 	    {Whole("loadfirstpersonmesh"), AtLeast(1, REFUSE), ON_ARMS<LoadArmsMesh>},
 	    {Whole("loadfirstpersonskin"), {1, 2, REFUSE}, ON_ARMS<LoadArmsSkin>},
 	    {Whole("loadfirstpersonmtl"), AtLeast(2, REFUSE), ON_ARMS<LoadArmsMaterial>},
 	    {Whole("setfirstpersonanimation"), Exactly(2, REFUSE),
 	     [](Man &man, Arguments in)
 	     {
-		     if (SkinnedMultiMesh *arms = man.GetFirstPersonMesh())
+		     if (SkinnedMultiMesh *arms = man.GetFirstPerson().GetFirstPersonMesh())
 			     arms->SetAnimation(in.Integer(0), man.GetNodeTime(), in.Number(1), false);
 	     }},
 	    {"fpattach", AtLeast(1, REFUSE),
-	     [](Man &man, Arguments in) { man.SetFirstPersonAttachBone(in.Text(0).c_str()); }},
+	     [](Man &man, Arguments in) { man.GetFirstPerson().SetFirstPersonAttachBone(in.Text(0).c_str()); }},
 	    {Whole("setweaponnode"), ONE, [](Man &man, Arguments in) { man.SetWeaponNode(in.Text(0).c_str()); }},
 	};
 	return RunWord(WORDS, *this, word, given);
-}
-
-void SkinnedCharacterNode::SetFirstPersonAttachBone(const char *partOfName)
-{
-	if (m_pFirstPersonMesh)
-		m_View.m_nFirstPersonAttachBone = m_pFirstPersonMesh->FindBoneIDByPartialName(partOfName);
 }
 
 void SkinnedCharacterNode::SetWeaponNode(const char *name)
@@ -431,7 +428,7 @@ void SkinnedCharacterNode::SetWeaponNode(const char *name)
 		return;
 	m_Weapons.m_pEquippedWeapon = weapon;
 	weapon->ForceFPMuzzleFlash(false);
-	SetFirstPersonAttachBone("rhand_attach");
+	m_FirstPerson.SetFirstPersonAttachBone("rhand_attach");
 }
 
 std::optional<int32_t> SkinnedCharacterNode::RunTuningWord(const char *word, Arguments given)

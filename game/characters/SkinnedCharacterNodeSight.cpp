@@ -76,6 +76,11 @@ bool SkinnedCharacterNode::IsWallAhead(float degreesToTheLeft) const
 	                                                                    GetScene()->GetObstacleSpaceID(GetPos()));
 }
 
+bool SkinnedCharacterNode::HasNightVision() const
+{
+	return m_Optics.CarriesNightVision() && m_Optics.IsNightVisionOn();
+}
+
 // ---- Being seen
 
 KRVECTOR3 SkinnedCharacterNode::GetSightPoint(SightPoint point) const

@@ -94,8 +94,9 @@ void SkinnedCharacterNode::TakeControlOfGroundVehicle(const char *name, int32_t 
 	}
 	else if (!m_Weapons.m_pLastWeapon)
 		m_Weapons.m_pLastWeapon = GetPrimaryWeapon();
-	Zoom(false);
-	m_Optics.m_bRezoomPending = m_Gait.m_bSprinting = false;
+	m_Optics.Zoom(false);
+	m_Optics.ForgetSuspendedZoom();
+	m_Gait.m_bSprinting = false;
 	m_Attack.ForgetPlans();
 	SitUpStraight();
 

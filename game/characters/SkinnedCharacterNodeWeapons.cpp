@@ -210,8 +210,8 @@ void SkinnedCharacterNode::DropArbitraryWeapon(WeaponNode *weapon, KRVECTOR3 vel
 {
 	if (!weapon)
 		return;
-	if (weapon == GetEquippedWeapon() && IsZoomed())
-		Zoom(false);
+	if (weapon == GetEquippedWeapon() && m_Optics.IsZoomed())
+		m_Optics.Zoom(false);
 	m_Weapons.m_strDroppedWeaponNode = weapon->GetName();
 	ClearWeaponPointer(weapon);
 	weapon->CeaseFire();
@@ -268,6 +268,6 @@ void SkinnedCharacterNode::RestoreWeaponStates()
 			gun->SetToDefaultRateOfFire();
 			gun->SetRateOfFire(m_Death.m_anSavedRateOfFire[slot]);
 		}
-	if (m_Death.m_bSavedNightVision != IsNightVisionOn())
-		InputToggleNightVision();
+	if (m_Death.m_bSavedNightVision != m_Optics.IsNightVisionOn())
+		m_Optics.InputToggleNightVision();
 }

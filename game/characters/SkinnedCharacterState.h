@@ -153,16 +153,6 @@ struct HitFlinch
 	bool m_bCodeRecoilKick = true; // the present or the next phase is the kick
 };
 
-// The view's tilt after a blow in melee
-struct DamageTilt
-{
-	void Refresh(float seconds);
-
-	KRVECTOR3 m_vDamageTiltAxis = {0, 0, 1};
-	float m_fDamageTiltAngle = 0;  // radians
-	float m_fDamageTiltTarget = 0; // radians; a new tilt starts only while it is 0
-};
-
 // ---- Weapons
 
 enum WeaponSlot : int32_t
@@ -262,6 +252,8 @@ struct TimedAction
 };
 
 // ---- Posture
+
+constexpr float FULL_LEAN = 80;
 
 struct Facing
 {
@@ -400,40 +392,6 @@ struct PendingInputs
 	KRAbsoluteTime m_tCrouchToggleDue;   // 0 for none
 	uint32_t m_nCrouchToggleCommand = 0; // the body command that runs then
 	bool m_bLeanInput = false;           // he is to straighten up
-};
-
-struct FirstPersonView
-{
-	KRMATRIX m_matFirstPerson;            // rows right, look and up
-	KRMATRIX m_matFirstPersonAttach;      // of the bone that the weapon hangs on, as last drawn
-	KRVECTOR3 m_vFirstPersonCameraPos;    // in the world
-	KRVECTOR3 m_vFirstPersonCameraOffset; // from his position
-	KRVECTOR3 m_vFloatBoneRestOffset = {0, 0, 35.2519f};
-	KRVECTOR3 m_vFloatBoneDrift; // from there
-
-	KRVECTOR3 m_vStandEyeOffset = {0, 0, 62};
-	KRVECTOR3 m_vCrouchEyeOffset = {0, 0, 43.21f};
-	KRVECTOR3 m_vProneEyeOffset = {0, 0, 12};
-	KRVECTOR3 m_vStandLeanRightOffset = {-14.5f, -2, 55.81f}; // his right is -X
-	KRVECTOR3 m_vStandLeanLeftOffset = {19.84f, -7, 54.1f};
-	KRVECTOR3 m_vCrouchLeanRightOffset = {-18, 1, 32.21f};
-	KRVECTOR3 m_vCrouchLeanLeftOffset = {17, -4, 27.21f};
-
-	float m_fCameraBoneFollow = 0.5f; // the share of the drift that moves the eye
-	float m_fFirstPersonBob = 0.05f;  // and the arms
-	float m_fCameraZOffset = 26;      // of the arms' origin below the eye
-	int32_t m_nFirstPersonAttachBone = -1;
-	bool m_bFocused = false; // a view follows him
-};
-
-struct Optics
-{
-	bool m_bZoomed = false;
-	bool m_bRezoomPending = false; // he zooms in again after the reload or change of weapon
-	bool m_bRezoomDue = false;     // as soon as its animation has ended
-	bool m_bHasNightVision = false;
-	bool m_bNightVisionOn = false;
-	int32_t m_nNightVisionZoom = -1; // its zoom type
 };
 
 // ---- What others know of him

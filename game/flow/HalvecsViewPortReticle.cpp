@@ -276,7 +276,7 @@ void HalvecsViewPort::SetReticleContext()
 	SkinnedCharacterNode *player = GetFocusCharacter();
 	if (!player)
 		return;
-	const bool aims = m_pReticle->IsFieldVisible() || player->IsZoomed();
+	const bool aims = m_pReticle->IsFieldVisible() || player->GetOptics().IsZoomed();
 	const SkinnedCharacterNode *other = SkinnedCharacterNode::From(GetCursorOverNode());
 	player->GetPlayerOrders().InputReticleOverCharacter(aims && other && m_nContext != CONTEXT_BODY ? other->GetName()
 	                                                                                                : nullptr);

@@ -69,7 +69,7 @@ TEST_F(GameTest, AGamepadSprintsLiesDownAndFiresEachGunFromHipAndSights)
 		const int32_t full = gun.GetRoundsInClip();
 		for (const bool zoomed : {false, true})
 		{
-			EXPECT_EQ(he.Self().IsZoomed(), zoomed);
+			EXPECT_EQ(he.Self().GetOptics().IsZoomed(), zoomed);
 			he.Tap(Control::Fire, 0.5f);
 			he.Tap(Control::Zoom, 0.5f);
 		}

@@ -8,9 +8,9 @@ constexpr float SILO_TOP = 7, CELLAR = -2.9f;
 
 bool WearGoggles(ScriptedPlayer &he, bool wanted)
 {
-	if (he.IsPlaying() && he.Self().IsNightVisionOn() != wanted)
+	if (he.IsPlaying() && he.Self().GetOptics().IsNightVisionOn() != wanted)
 		he.Tap(Control::NightVision, 0.5f);
-	return he.IsPlaying() && he.Self().IsNightVisionOn() == wanted;
+	return he.IsPlaying() && he.Self().GetOptics().IsNightVisionOn() == wanted;
 }
 
 bool StopTheGenerator(ScriptedPlayer &he)

@@ -211,7 +211,7 @@ private:
 
 	bool IsSeen() // nobody has stepped in between
 	{
-		const auto seen = Self().GetLookAtPoint();
+		const auto seen = Self().GetFirstPerson().GetLookAtPoint();
 		if (!seen || seen->pNode || GetDistanceToTarget(seen->vPoint) > 1)
 			return false;
 		m_Target = {seen->vPoint, seen->pScene};

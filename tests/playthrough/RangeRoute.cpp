@@ -50,7 +50,7 @@ bool BreakTheCrates(ScriptedPlayer &he)
 	MUST(he.Self().GetHealth() == FULL_HEALTH);
 
 	he.Tap(Control::Zoom, 0.5f);
-	MUST(he.Self().IsZoomed() && ShootCrate(he, 23));
+	MUST(he.Self().GetOptics().IsZoomed() && ShootCrate(he, 23));
 	he.Pause(5.5f); // for the cow
 	const WeaponNode &rifle = *he.Self().GetPrimaryWeapon();
 	const int32_t left = rifle.GetRoundsInClip();

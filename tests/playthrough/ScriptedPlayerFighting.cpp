@@ -147,9 +147,9 @@ bool ScriptedPlayer::UseScope(bool wanted)
 	const WeaponNode *gun = Self().GetEquippedWeapon();
 	if (!gun || !std::string_view(WeaponManager::GetTypeName(uint32_t(gun->GetWeaponType()))).ends_with("scope"))
 		return false;
-	if (Self().IsZoomed() != wanted && !Self().GetAnimState().IsTransitioning())
+	if (Self().GetOptics().IsZoomed() != wanted && !Self().GetAnimState().IsTransitioning())
 		Tap(Control::Zoom, 0.3f);
-	return IsPlaying() && Self().IsZoomed();
+	return IsPlaying() && Self().GetOptics().IsZoomed();
 }
 
 bool ScriptedPlayer::Fight()

@@ -171,7 +171,7 @@ SkinnedCharacterNode *Spawner::CreateSpawnCharacter(bool now)
 	Enlist(*character);
 	PutInPlace(*character);
 	if (character->IsPlayer())
-		character->SetFirstPersonMesh(gCharacterManager->AcquireFirstPersonMesh());
+		character->GetFirstPerson().SetFirstPersonMesh(gCharacterManager->AcquireFirstPersonMesh());
 	else
 		gAIManager->CreateAIForCharacter(*character);
 	character->DoInitialBind();
@@ -251,7 +251,7 @@ void Spawner::Outfit(SkinnedCharacterNode &character) const
 	}
 	character.SetMedKits(loadout.nMedKits);
 	character.GetIdentity().m_nArmor = loadout.dwArmor;
-	character.SetNightVision(loadout.bNightVision || m_Spawn.nTeam == PLAYER_TEAM);
+	character.GetOptics().SetNightVision(loadout.bNightVision || m_Spawn.nTeam == PLAYER_TEAM);
 }
 
 void Spawner::Instruct(SkinnedCharacterNode &character) const

@@ -259,15 +259,16 @@ TEST(Brain, AMateWearsHisGogglesInTheDarkAndWhenHisLeaderDoes)
 {
 	BattleScene scene;
 	SkinnedCharacterNode &player = scene.AddPlayer(), &mate = scene.AddMate("mate", {-100, 0, 0});
-	player.SetNightVision(true);
-	mate.SetNightVision(true);
-	const auto soonWears = [&](bool on) { return scene.RunUntil([&] { return mate.IsNightVisionOn() == on; }, 3); };
+	player.GetOptics().SetNightVision(true);
+	mate.GetOptics().SetNightVision(true);
+	const auto soonWears = [&](bool on)
+	{ return scene.RunUntil([&] { return mate.GetOptics().IsNightVisionOn() == on; }, 3); };
 
 	mate.SetVisibleDistance(400);
 	EXPECT_TRUE(soonWears(true));
 	mate.SetVisibleDistance(900);
 	EXPECT_TRUE(soonWears(false));
-	player.InputToggleNightVision();
+	player.GetOptics().InputToggleNightVision();
 	EXPECT_TRUE(soonWears(true));
 }
 

@@ -101,8 +101,8 @@ TEST(Perception, TheDarkHidesNobodyFromGogglesNorOneWhoFires)
 		ASSERT_FALSE(scene.Sees(player));
 		if (goggles)
 		{
-			scene.guard.SetNightVision(true);
-			scene.guard.InputToggleNightVision();
+			scene.guard.GetOptics().SetNightVision(true);
+			scene.guard.GetOptics().InputToggleNightVision();
 		}
 		else
 			scene.Fire(player);

@@ -147,10 +147,10 @@ void PlayerOrders::RemarkOnAim(KRAbsoluteTime now)
 		return overdue > KRAbsoluteTime() && static_cast<float>(overdue.GetValue()) / 1000 <= m_Man.GetFrameSeconds();
 	};
 	const CharacterTuning &tuning = SkinnedCharacterNode::GetTuning();
-	if (hasJustPassed(tuning.fSpeakTakeShotDelay) && m_Man.IsZoomed() && target->IsHostileTo(m_Man) &&
+	if (hasJustPassed(tuning.fSpeakTakeShotDelay) && m_Man.GetOptics().IsZoomed() && target->IsHostileTo(m_Man) &&
 	    !target->RunsTactic(TACTIC_SURRENDER))
 		m_Man.LetNearestMateSay("shot_pass");
-	if (hasJustPassed(tuning.fSpeakYourSisterDelay) && !m_Man.IsZoomed() && !target->IsOnPlayerSide() &&
+	if (hasJustPassed(tuning.fSpeakYourSisterDelay) && !m_Man.GetOptics().IsZoomed() && !target->IsOnPlayerSide() &&
 	    RandomShare() < tuning.fSpeakYourSisterChance)
 		m_Man.LetNearestMateSay("ambient_sister");
 	if (hasJustPassed(tuning.fSpeakFlaggingDelay) && target->GetHealth() > 0 && target->IsOnPlayerSide() &&

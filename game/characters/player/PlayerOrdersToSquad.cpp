@@ -77,7 +77,7 @@ void PlayerOrders::GiveOrderGoTo()
 	Team *squad = GetSquadToOrder();
 	if (!squad)
 		return;
-	std::optional<LookedAt> place = m_Man.GetLookAtPoint();
+	std::optional<LookedAt> place = m_Man.GetFirstPerson().GetLookAtPoint();
 	if (!place)
 	{
 		if (squad->GetSelectedNearestToLeader())
@@ -110,33 +110,33 @@ void PlayerOrders::OrderMateToGun(GroundVehicleNode &vehicle, bool nearest)
 
 void PlayerOrders::InputOrderFlank()
 {
-	if (const auto place = m_Man.GetLookAtPoint(); place && GetSquadToOrder())
+	if (const auto place = m_Man.GetFirstPerson().GetLookAtPoint(); place && GetSquadToOrder())
 		GetSquadToOrder()->OrderFlank(*place);
 }
 
 void PlayerOrders::InputOrderFrag()
 {
-	if (const auto place = m_Man.GetLookAtPoint(); place && GetSquadToOrder())
+	if (const auto place = m_Man.GetFirstPerson().GetLookAtPoint(); place && GetSquadToOrder())
 		GetSquadToOrder()->OrderGrenade(*place, false);
 	m_Man.Speak("fragoutcommand");
 }
 
 void PlayerOrders::InputOrderSmoke()
 {
-	if (const auto place = m_Man.GetLookAtPoint(); place && GetSquadToOrder())
+	if (const auto place = m_Man.GetFirstPerson().GetLookAtPoint(); place && GetSquadToOrder())
 		GetSquadToOrder()->OrderGrenade(*place, true);
 }
 
 void PlayerOrders::InputOrderCoverFire()
 {
-	if (const auto place = m_Man.GetLookAtPoint(); place && GetSquadToOrder())
+	if (const auto place = m_Man.GetFirstPerson().GetLookAtPoint(); place && GetSquadToOrder())
 		GetSquadToOrder()->OrderSuppressCover(*place, true);
 	m_Man.Speak("covercommand");
 }
 
 void PlayerOrders::InputOrderSuppressFire()
 {
-	const auto place = m_Man.GetLookAtPoint();
+	const auto place = m_Man.GetFirstPerson().GetLookAtPoint();
 	if (!place || !GetSquadToOrder())
 		return;
 	m_Man.Speak("order_suppress");
@@ -248,7 +248,7 @@ void PlayerOrders::Motivate(SkinnedCharacterNode &mate)
 
 void PlayerOrders::InputComply()
 {
-	if (const auto place = m_Man.GetLookAtPoint())
+	if (const auto place = m_Man.GetFirstPerson().GetLookAtPoint())
 	{
 		m_Man.Speak("order_comply");
 		gAIManager->ComplyAIInRadius(m_Man, place->vPoint, SkinnedCharacterNode::GetTuning().fComplyRadius);

@@ -270,11 +270,11 @@ TEST_F(Arms, HeAimsAgainAfterAReloadThatHeBeganAiming)
 	Man &player = AddArmedPlayer("rifle_m40");
 	player.GetEquippedWeapon()->SetRoundsInClip(0, 1);
 	Do(player, COMMAND_ZOOM);
-	ASSERT_TRUE(player.IsZoomed());
+	ASSERT_TRUE(player.GetOptics().IsZoomed());
 	player.ExecuteCommand(COMMAND_RELOAD);
-	EXPECT_FALSE(player.IsZoomed());
+	EXPECT_FALSE(player.GetOptics().IsZoomed());
 	Settle(player);
-	EXPECT_TRUE(player.IsZoomed());
+	EXPECT_TRUE(player.GetOptics().IsZoomed());
 }
 
 TEST_F(Arms, AReloadThatIsAskedForWhileTheShotStillKicksFollowsIt)
@@ -298,7 +298,7 @@ TEST_F(Arms, HeLowersHisSightsToRollAGrenade)
 	Do(player, COMMAND_ZOOM);
 	ASSERT_TRUE(player.GetPrimaryWeapon()->IsSighted());
 	player.ExecuteCommand(COMMAND_ROLL_FRAG);
-	EXPECT_FALSE(player.IsZoomed() || player.GetPrimaryWeapon()->IsSighted());
+	EXPECT_FALSE(player.GetOptics().IsZoomed() || player.GetPrimaryWeapon()->IsSighted());
 }
 
 TEST_F(Arms, ARefillServesTheWholeSquadAndCapsOnlyGrenades)

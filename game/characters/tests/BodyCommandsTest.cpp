@@ -308,15 +308,15 @@ TEST_F(BodyCommands, ThroughAScopeHeTurnsMoreSlowlyAndOneButtonGoesThroughItsLev
 {
 	Start("rifle_m40");
 	Do("zmcy imya(-10)", 0.1f);
-	ASSERT_TRUE(man->IsZoomed());
+	ASSERT_TRUE(man->GetOptics().IsZoomed());
 	EXPECT_GT(man->GetYaw(), 0);
 	EXPECT_LT(man->GetYaw(), 5);
 
-	for (int press = 0; press < 8 && man->IsZoomed(); ++press)
+	for (int press = 0; press < 8 && man->GetOptics().IsZoomed(); ++press)
 		Do("zmcy");
-	EXPECT_FALSE(man->IsZoomed());
+	EXPECT_FALSE(man->GetOptics().IsZoomed());
 	Do("imzm(1) imzm(0.5)");
-	EXPECT_FALSE(man->IsZoomed());
+	EXPECT_FALSE(man->GetOptics().IsZoomed());
 	Do("zmtg immf(1) sprt(1) zmtg", 0.1f);
-	EXPECT_FALSE(man->IsZoomed());
+	EXPECT_FALSE(man->GetOptics().IsZoomed());
 }

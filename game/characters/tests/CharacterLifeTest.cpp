@@ -160,7 +160,7 @@ TEST_F(CharacterLife, DeletedInAnyStateHeLeavesNothingBehind)
 			SkinnedCharacterNode &victim = player ? AddPlayer() : AddEnemy("victim");
 			const Handle<WeaponNode> rifle = &Arm(victim, "rifle_m16");
 			const Team &team = *victim.GetTeam();
-			victim.SetNightVision(true);
+			victim.GetOptics().SetNightVision(true);
 			victim.SelectCoverPoint(&cover);
 			if (!player)
 				gAIManager->CreateAIForCharacter(victim);
@@ -183,13 +183,13 @@ TEST_F(CharacterLife, HisSquadPutsItsGogglesOnWithThePlayerButKeepsThemOn)
 {
 	SkinnedCharacterNode &player = AddPlayer();
 	SkinnedCharacterNode &mate = AddCharacter("holt_0", "holt", PLAYER_TEAM, {100, 0, 0});
-	player.SetNightVision(true);
-	player.InputToggleNightVision();
+	player.GetOptics().SetNightVision(true);
+	player.GetOptics().InputToggleNightVision();
 	EXPECT_TRUE(GetView().HasNightVision());
-	EXPECT_TRUE(mate.IsNightVisionOn());
-	player.InputToggleNightVision();
+	EXPECT_TRUE(mate.GetOptics().IsNightVisionOn());
+	player.GetOptics().InputToggleNightVision();
 	EXPECT_FALSE(GetView().HasNightVision());
-	EXPECT_TRUE(mate.IsNightVisionOn());
+	EXPECT_TRUE(mate.GetOptics().IsNightVisionOn());
 }
 
 TEST(SentryScan, LooksToOneSideThenToTheOther)
@@ -228,12 +228,12 @@ TEST_F(CharacterLife, LeaningCarriesHisEyeAndWhatHeLooksAtPastACorner)
 	SkinnedCharacterNode &player = AddPlayer();
 	Arm(player, "rifle_m16");
 	Run(1);
-	EXPECT_NEAR(player.GetLookAtPoint().value().vPoint.x, 40, 0.1f);
+	EXPECT_NEAR(player.GetFirstPerson().GetLookAtPoint().value().vPoint.x, 40, 0.1f);
 	player.ExecuteCommand(COMMAND_LEAN_RIGHT);
 	Run(1);
 	EXPECT_LT(Distance(player.GetFirstPersonCameraPos(), {2, -14.5f, 55.81f}), 0.5f);
 	EXPECT_LT(Distance(player.GetFirstPersonCameraPos(), player.GetHeadPos()), 8);
-	EXPECT_NEAR(player.GetLookAtPoint().value().vPoint.x, 300, 0.1f);
+	EXPECT_NEAR(player.GetFirstPerson().GetLookAtPoint().value().vPoint.x, 300, 0.1f);
 	player.ExecuteCommand(COMMAND_LEAN_RIGHT, RELEASED);
 	Run(1);
 	EXPECT_NEAR(player.GetFirstPersonCameraPos().y, 0, 0.1f);
@@ -246,15 +246,15 @@ TEST_F(CharacterLife, GogglesGoWithSightsButNotWithAScope)
 		SCOPED_TRACE(type);
 		SkinnedCharacterNode &player = AddPlayer();
 		const WeaponNode &weapon = Arm(player, type);
-		player.SetNightVision(true);
+		player.GetOptics().SetNightVision(true);
 		Run(1);
-		player.InputToggleNightVision();
-		player.Zoom(true);
-		EXPECT_TRUE(player.IsZoomed());
+		player.GetOptics().InputToggleNightVision();
+		player.GetOptics().Zoom(true);
+		EXPECT_TRUE(player.GetOptics().IsZoomed());
 		EXPECT_EQ(weapon.IsSighted(), !scope);
-		EXPECT_EQ(player.IsNightVisionOn(), !scope);
-		player.InputToggleNightVision();
-		EXPECT_EQ(player.IsZoomed(), !scope);
+		EXPECT_EQ(player.GetOptics().IsNightVisionOn(), !scope);
+		player.GetOptics().InputToggleNightVision();
+		EXPECT_EQ(player.GetOptics().IsZoomed(), !scope);
 		delete &player;
 	}
 }

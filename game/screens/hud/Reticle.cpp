@@ -34,7 +34,7 @@ int32_t Reticle::FieldRedraw()
 	const WeaponNode *weapon = shooter->GetEquippedWeapon();
 	if (!weapon && !shooter->IsInVehicle())
 		return 1;
-	if ((shooter->IsZoomed() || gWiimoteDevice->m_bRadialMenuOpen) && weapon && !weapon->IsSighted())
+	if ((shooter->GetOptics().IsZoomed() || gWiimoteDevice->m_bRadialMenuOpen) && weapon && !weapon->IsSighted())
 		return 1;
 	const auto pointer = shooter->IsInVehicle() ? WiimoteDevice::Point() : gWiimoteDevice->GetReticlePos(m_bSecond);
 	m_vCentre = {(1 + pointer.x) / 2, (1 + pointer.y) / 2};

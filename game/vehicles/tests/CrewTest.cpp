@@ -132,7 +132,7 @@ TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 	scene.Run(0.5f);
 	EXPECT_NEAR(Wrap180(GetYaw(gCamera->GetViewVector())), -26.5f, 0.5f);
 	EXPECT_LT(gCamera->GetViewVector().z, 0);
-	EXPECT_EQ(player.GetLookAtPoint().value().pNode, &target) << "for his orders";
+	EXPECT_EQ(player.GetFirstPerson().GetLookAtPoint().value().pNode, &target) << "for his orders";
 	scene.Hold(player, COMMAND_ATTACK, 1);
 	EXPECT_TRUE(target.IsDead());
 
