@@ -53,9 +53,9 @@ SkinnedCharacterNode &AddSoldier(int number, const CoverPoint &place, bool enemy
 	WeaponNode *rifle = gWeaponManager->AcquireWeapon("rifle_ak74", ("rifle" + name).c_str(), false);
 	rifle->SetScene(soldier.GetScene());
 	rifle->SetAIHeld(true);
-	soldier.SetPrimaryWeapon(rifle);
-	soldier.EquipAribitaryWeapon(rifle);
-	soldier.LoadStartingAmmoClips(0, 20, 0, 0, 0, false);
+	soldier.GetArms().SetPrimaryWeapon(rifle);
+	soldier.GetArms().EquipAribitaryWeapon(rifle);
+	soldier.GetArms().LoadStartingAmmoClips(0, 20, 0, 0, 0, false);
 	return soldier;
 }
 

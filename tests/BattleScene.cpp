@@ -54,7 +54,7 @@ SkinnedCharacterNode &BattleScene::AddFighter(const char *name, KRVECTOR3 feet, 
 	SkinnedCharacterNode &fighter = AddCharacter(enemy ? "rifleman" : "marlow_0", name, team, feet, heading);
 	gAIManager->CreateAIForCharacter(fighter);
 	Arm(fighter, enemy ? "rifle_ak74" : "rifle_m16").SetAIHeld(true);
-	fighter.LoadStartingAmmoClips(0, 8, 0, 0, 0, false);
+	fighter.GetArms().LoadStartingAmmoClips(0, 8, 0, 0, 0, false);
 	AddBrain(fighter, tactic);
 	return fighter;
 }
@@ -79,9 +79,9 @@ HalvecsAI &BattleScene::AddBrain(SkinnedCharacterNode &character, uint32_t tacti
 
 void BattleScene::GiveGrenades(SkinnedCharacterNode &character)
 {
-	character.SetFragGrenade(&MakeWeapon(character, FRAG_GRENADE_TYPE));
-	character.SetSmokeGrenade(&MakeWeapon(character, SMOKE_GRENADE_TYPE));
-	character.LoadStartingAmmoClips(0, 0, 0, 2, 2, true);
+	character.GetArms().SetFragGrenade(&MakeWeapon(character, FRAG_GRENADE_TYPE));
+	character.GetArms().SetSmokeGrenade(&MakeWeapon(character, SMOKE_GRENADE_TYPE));
+	character.GetArms().LoadStartingAmmoClips(0, 0, 0, 2, 2, true);
 }
 
 void BattleScene::SetNerve(SkinnedCharacterNode &character, float morale, float discipline)

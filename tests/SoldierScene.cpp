@@ -47,9 +47,9 @@ WeaponNode &SoldierScene::MakeWeapon(SkinnedCharacterNode &character, const char
 WeaponNode &SoldierScene::Arm(SkinnedCharacterNode &character, const char *type)
 {
 	WeaponNode *weapon = &MakeWeapon(character, type);
-	character.SetPrimaryWeapon(weapon);
-	character.EquipAribitaryWeapon(weapon);
-	character.LoadStartingAmmoClips(0, 3, 3, 0, 0, false);
+	character.GetArms().SetPrimaryWeapon(weapon);
+	character.GetArms().EquipAribitaryWeapon(weapon);
+	character.GetArms().LoadStartingAmmoClips(0, 3, 3, 0, 0, false);
 	return *weapon;
 }
 

@@ -226,7 +226,7 @@ private:
 	void AnnounceKill() const
 	{
 		Character *speaker = m_Shooter.GetAI() ? &m_Shooter : nullptr;
-		const WeaponNode *weapon = m_Victim.GetEquippedWeapon();
+		const WeaponNode *weapon = m_Victim.GetArms().GetEquippedWeapon();
 		if (const int32_t wanted = m_Victim.GetIdentity().m_nHVT; wanted != -1)
 		{
 			Affect(m_Shooter.GetTeam(), "hvtd");

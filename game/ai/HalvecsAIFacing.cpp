@@ -119,7 +119,7 @@ void HalvecsAI::SetUpperBodyRotation(float target, float seconds)
 // With a rifle at his shoulder he cannot turn his head far to the left.
 float HalvecsAI::TurnHeadYaw(float angle, float side) const
 {
-	const bool isFree = !m_pCharacter->GetEquippedWeapon() || m_pCharacter->GetAnimState().IsSprinting();
+	const bool isFree = !m_pCharacter->GetArms().GetEquippedWeapon() || m_pCharacter->GetAnimState().IsSprinting();
 	const float reach = isFree ? HEAD_REACH : side < 0 ? AIMING_REACH_LEFT : AIMING_REACH_RIGHT;
 	return std::min(angle * reach / (TORSO_REACH + reach), reach);
 }

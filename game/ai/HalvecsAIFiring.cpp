@@ -47,7 +47,7 @@ constexpr AITuning::Duration RELOAD_DELAY = {0.75f, 0.75f}; // until he notices
 
 bool Holds(const SkinnedCharacterNode &character, WeaponCode code)
 {
-	return character.GetEquippedWeapon() && character.GetEquippedWeapon()->GetWeaponCode() == code;
+	return character.GetArms().GetEquippedWeapon() && character.GetArms().GetEquippedWeapon()->GetWeaponCode() == code;
 }
 
 bool IsOfClass(const WeaponNode *weapon, NodeClassMask kind)
@@ -58,7 +58,7 @@ bool IsOfClass(const WeaponNode *weapon, NodeClassMask kind)
 // What he could do to somebody with that weapon in hand, or none.
 float GetDanger(const SkinnedCharacterNode &enemy, const SkinnedCharacterNode &me)
 {
-	if (const WeaponNode *weapon = enemy.GetEquippedWeapon())
+	if (const WeaponNode *weapon = enemy.GetArms().GetEquippedWeapon())
 		return weapon->GetDamageRate();
 	if (enemy.IsInVehicle())
 		return Holds(me, WEAPON_RPG) ? DANGER_IN_VEHICLE_FOR_ROCKET : DANGER_IN_VEHICLE;
@@ -196,9 +196,9 @@ void HalvecsAI::ChooseAimWeapon()
 {
 	SkinnedCharacterNode &me = *m_pCharacter;
 	m_Gunnery.m_bWeaponUsable = true;
-	const WeaponNode *held = me.GetEquippedWeapon();
-	const WeaponNode *rifle = IsOfClass(held, NODECLASS_RIFLE) ? held : me.GetPrimaryWeapon();
-	const WeaponNode *pistol = IsOfClass(held, NODECLASS_PISTOL) ? held : me.GetPistol();
+	const WeaponNode *held = me.GetArms().GetEquippedWeapon();
+	const WeaponNode *rifle = IsOfClass(held, NODECLASS_RIFLE) ? held : me.GetArms().GetPrimaryWeapon();
+	const WeaponNode *pistol = IsOfClass(held, NODECLASS_PISTOL) ? held : me.GetArms().GetPistol();
 	const auto change = [&](BodyCommand equip, bool isOutOfRounds)
 	{
 		ReleaseTrigger();
@@ -207,12 +207,12 @@ void HalvecsAI::ChooseAimWeapon()
 		me.ExecuteCommand(equip);
 	};
 
-	if (me.HasRoundsFor(rifle))
+	if (me.GetArms().HasRoundsFor(rifle))
 	{
 		if (held != rifle)
 			change(COMMAND_EQUIP_RIFLE, false);
 	}
-	else if (me.HasRoundsFor(pistol))
+	else if (me.GetArms().HasRoundsFor(pistol))
 	{
 		if (held != pistol)
 			change(COMMAND_EQUIP_ALT_RIFLE, true);
@@ -225,7 +225,7 @@ void HalvecsAI::ChooseAimWeapon()
 
 void HalvecsAI::ChooseROF()
 {
-	const WeaponNode *weapon = m_pCharacter->GetEquippedWeapon();
+	const WeaponNode *weapon = m_pCharacter->GetArms().GetEquippedWeapon();
 	if (weapon && GetAimTarget())
 		m_Gunnery.m_lROFMode = GetTacticType() == TACTIC_SNIPER ? FirePace::Sniping : SetUpWeapon(*weapon);
 }
@@ -279,7 +279,7 @@ FirePace HalvecsAI::SetUpWeapon(const WeaponNode &weapon)
 void HalvecsAI::ReloadCurrentWeaponIfNeeded(KRAbsoluteTime now, bool early)
 {
 	SkinnedCharacterNode &me = *m_pCharacter;
-	const WeaponNode *weapon = me.GetEquippedWeapon();
+	const WeaponNode *weapon = me.GetArms().GetEquippedWeapon();
 	if (!weapon || me.GetAnimState().IsReloading())
 		return;
 	const int32_t reserve = early ? gAmmoManager->GetAmmoTypeData(weapon->GetAmmoType()).nClipSize / 2 : 0;
@@ -287,12 +287,12 @@ void HalvecsAI::ReloadCurrentWeaponIfNeeded(KRAbsoluteTime now, bool early)
 		return;
 
 	std::optional<KRAbsoluteTime> &due = m_Gunnery.m_tReloadAt;
-	if (!me.HasSpareRounds())
+	if (!me.GetArms().HasSpareRounds())
 	{
 		if (weapon->HasAmmo())
 			return; // half a magazine is still worth firing
 		m_Gunnery.m_bWeaponUsable = false;
-		me.UnEquipItem();
+		me.GetArms().UnEquipItem();
 	}
 	else if (!due)
 	{
@@ -321,7 +321,7 @@ bool HalvecsAI::DecideAttackAimTarget() const
 	if (!enemy || enemy->GetHealth() <= 0 || !HasOrder(ORDER_FIRE) || MustSpareFriend() ||
 	    m_pCharacter->GetAnimState().IsTaunting())
 		return false;
-	if (!enemy->GetEquippedWeapon() && !enemy->IsInVehicle() && !enemy->m_pLadder)
+	if (!enemy->GetArms().GetEquippedWeapon() && !enemy->IsInVehicle() && !enemy->m_pLadder)
 		return false;
 
 	// Only the undisciplined shoot one who has given up.
@@ -360,7 +360,7 @@ bool HalvecsAI::IsAimOnTarget() const
 
 void HalvecsAI::ReleaseTrigger()
 {
-	if (m_pCharacter->HasTriggerDown())
+	if (m_pCharacter->GetArms().HasTriggerDown())
 		m_pCharacter->ExecuteCommand(COMMAND_ATTACK, RELEASED);
 }
 
@@ -371,7 +371,7 @@ bool HalvecsAI::AttackAimTarget(KRAbsoluteTime now)
 	if (!target)
 		return false;
 
-	const WeaponNode *weapon = me.GetEquippedWeapon();
+	const WeaponNode *weapon = me.GetArms().GetEquippedWeapon();
 	const bool inMeleeRange = me.IsInMeleeRange(*target->GetNode());
 	if (!weapon || !m_Gunnery.m_bWeaponUsable)
 		ChooseAimWeapon();
@@ -423,14 +423,14 @@ void HalvecsAI::WorkTrigger(KRAbsoluteTime now)
 	case FirePace::LongHeavyBursts:
 		return FireBursts(now, m_Tuning.m_50CalLongBurstLength);
 	case FirePace::Continuous:
-		if (!m_pCharacter->HasTriggerDown() && m_Gunnery.m_tNextShot < now)
+		if (!m_pCharacter->GetArms().HasTriggerDown() && m_Gunnery.m_tNextShot < now)
 			m_pCharacter->ExecuteCommand(COMMAND_ATTACK);
 	}
 }
 
 void HalvecsAI::PullOnce(KRAbsoluteTime now, const AITuning::Duration &pause)
 {
-	if (m_pCharacter->HasTriggerDown() || m_Gunnery.m_tNextShot >= now)
+	if (m_pCharacter->GetArms().HasTriggerDown() || m_Gunnery.m_tNextShot >= now)
 		return ReleaseTrigger();
 	m_Gunnery.m_tNextShot = After(now, pause);
 	if (Holds(*m_pCharacter, WEAPON_RPG) && GetAimCharacter()->IsInPlayerTeam())
@@ -442,7 +442,7 @@ void HalvecsAI::FireBursts(KRAbsoluteTime now, const AITuning::Duration &length)
 {
 	if (m_Gunnery.m_tNextShot >= now)
 		return;
-	const bool isFiring = m_pCharacter->HasTriggerDown();
+	const bool isFiring = m_pCharacter->GetArms().HasTriggerDown();
 	m_Gunnery.m_tNextShot = After(now, isFiring ? m_Tuning.m_AutomaticBurstDelay : length);
 	m_pCharacter->ExecuteCommand(COMMAND_ATTACK, isFiring ? RELEASED : PRESSED);
 }
@@ -450,7 +450,8 @@ void HalvecsAI::FireBursts(KRAbsoluteTime now, const AITuning::Duration &length)
 // Between two thinks a friend may run into his fire.
 void HalvecsAI::CeaseFireForFriends()
 {
-	if (!m_pCharacter->HasTriggerDown() || m_pCharacter->IsOnPlayerSide() || m_pCharacter->GetAnimState().HasPinOut())
+	if (!m_pCharacter->GetArms().HasTriggerDown() || m_pCharacter->IsOnPlayerSide() ||
+	    m_pCharacter->GetAnimState().HasPinOut())
 		return;
 	CheckLineOfFire();
 	if (MustSpareFriend())

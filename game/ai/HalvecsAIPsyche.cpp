@@ -48,7 +48,8 @@ const char *NamePinner(const HalvecsAI &brain)
 			continue;
 		if (const GroundVehicleNode *vehicle = enemy->GetMyVehicle())
 			return VehicleCallOuts::For(*vehicle).pinnedBy ? VehicleCallOuts::For(*vehicle).pinnedBy : line;
-		if (const WeaponNode *weapon = enemy->GetEquippedWeapon(); weapon && weapon->GetWeaponCode() == WEAPON_SVD)
+		if (const WeaponNode *weapon = enemy->GetArms().GetEquippedWeapon();
+		    weapon && weapon->GetWeaponCode() == WEAPON_SVD)
 			line = "sniperpinned";
 	}
 	return line;

@@ -22,7 +22,7 @@ void Equip(HalvecsAI &brain, Arguments in)
 
 void Fire(HalvecsAI &brain, Arguments)
 {
-	if (WeaponNode *weapon = brain.GetCharacter().GetEquippedWeapon())
+	if (WeaponNode *weapon = brain.GetCharacter().GetArms().GetEquippedWeapon())
 		weapon->Fire();
 }
 
@@ -63,9 +63,10 @@ void SetTactic(HalvecsAI &brain, Arguments in)
 	brain.DemandTactic(FourCC(in.Text(0).c_str()));
 	if (brain.GetTacticType() == TACTIC_SURRENDER && brain.GetWantedTactic() != TACTIC_SURRENDER)
 	{
-		if (!character.GetSecondaryWeapon() && !character.GetPrimaryWeapon())
+		if (!character.GetArms().GetSecondaryWeapon() && !character.GetArms().GetPrimaryWeapon())
 			return;
-		character.ExecuteCommand(character.GetSecondaryWeapon() ? COMMAND_EQUIP_ALT_RIFLE : COMMAND_EQUIP_RIFLE);
+		character.ExecuteCommand(character.GetArms().GetSecondaryWeapon() ? COMMAND_EQUIP_ALT_RIFLE
+		                                                                  : COMMAND_EQUIP_RIFLE);
 	}
 	brain.GetTacticChoice().m_bTacticLocked = in.Boolean(1);
 }

@@ -74,7 +74,7 @@ void Dress(SkinnedCharacterNode &character, const ProfileData &profile)
 	     {std::pair(PART_HEAD, &profile.m_sHead), {PART_LEGS, &profile.m_sLegs}, {PART_TORSO, &profile.m_sTorso}})
 		if (!name->empty())
 			character.SetBodyPart(part, name->c_str());
-	character.SetupWeaponAccuracy(profile.m_afAccuracyMod, profile.m_anWeaponCode);
+	character.GetArms().SetupWeaponAccuracy(profile.m_afAccuracyMod, profile.m_anWeaponCode);
 
 	CharacterIdentity &identity = character.GetIdentity();
 	identity.m_nCharacterFlags = GetKind(profile);

@@ -2,6 +2,7 @@
 
 #include "engine/script/Manager.h"
 #include "game/characters/CharacterProfile.h"
+#include "game/characters/SkinnedCharacterState.h"
 
 #include <memory>
 #include <optional>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/characters/SkinnedCharacterState.h"
+#include "game/characters/Arms.h"
 
 class TextReader;
 

@@ -42,7 +42,7 @@ SkinnedCharacterNode::SkinnedCharacterNode()
 	const DifficultyRules &rules = RULES_BY_DIFFICULTY[gGameData->GetDifficulty()];
 	m_Health.m_fHealthRegenRate = rules.regenRate;
 	m_Health.m_fHealthRegenDelay = rules.regenDelay;
-	m_Ammunition.m_bAutoReload = rules.autoReload;
+	m_Arms.GetAmmunition().m_bAutoReload = rules.autoReload;
 	m_Idle.m_fWaitIdleDelay = RandomShare() * m_IdleSettings.m_fWaitIdleMaxAddTime;
 	m_MagneticAim.m_fMagneticAimDamping = GetTuning().m_fMagneticAimDamping;
 }
@@ -57,7 +57,7 @@ SkinnedCharacterNode::~SkinnedCharacterNode()
 	gHalvecsApp->RemovePlayer(this);
 	gHalvecsApp->RemoveMagneticAimTarget(this);
 	DetachFrom(false);
-	DeleteWeapons();
+	m_Arms.DeleteWeapons();
 	UnselectCover();
 	gAIManager->RemoveAI(GetAI());
 	gAIManager->RemoveNodeFromTargetLists(this);
@@ -107,8 +107,7 @@ Node *SkinnedCharacterNode::Duplicate(const char *name, const KRVECTOR3 *offset,
 	copy->m_Spheres = m_Spheres;
 	copy->m_Footing.m_fFloorTrackTime = m_Footing.m_fFloorTrackTime;
 	copy->m_Gait.m_nMaxMove = m_Gait.m_nMaxMove;
-	copy->m_Ammunition = m_Ammunition;
-	copy->m_Accuracy = m_Accuracy;
+	copy->m_Arms.CopySettings(m_Arms);
 	copy->m_Health = m_Health;
 	copy->m_Flinch = m_Flinch;
 	copy->m_FirstPerson.GetSway() = m_FirstPerson.GetSway();
@@ -192,7 +191,7 @@ int32_t SkinnedCharacterNode::GetConsoleVariable(const char *name, Variable *var
 {
 	if (std::string_view(name) != "accu")
 		return NOT_HANDLED;
-	variable->PointAt(std::string(GetName()) + " acc", Variable::Float, &m_Accuracy.m_fAccuracy);
+	variable->PointAt(std::string(GetName()) + " acc", Variable::Float, &m_Arms.GetAccuracy().m_fAccuracy);
 	return HANDLED;
 }
 

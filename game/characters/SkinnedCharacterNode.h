@@ -2,6 +2,7 @@
 
 #include "engine/effects/EffectRef.h"
 #include "engine/mesh/CharacterBody.h"
+#include "game/characters/Arms.h"
 #include "game/characters/BodyCommand.h"
 #include "game/characters/SkinnedCharacterState.h"
 #include "game/characters/player/FirstPerson.h"
@@ -21,9 +22,7 @@ class PlayerOrders;
 class PortalNode;
 class Spawner;
 class Team;
-struct CarriedGear;
 struct Combatant;
-struct FireData;
 struct CoverPoint;
 struct RoadFollowing;
 struct VehicleMount;
@@ -87,6 +86,7 @@ public:
 	void SetMaxMove(int32_t limit); // MAX_MOVE_WOUNDED makes a badly hurt enemy charge or give up
 	Stance GetStance() const;
 	bool IsGoingProne() const { return m_AnimState.IsGoingProne(); }
+	bool IsSneaking() const { return m_AnimState.GetPosture() & POSTURE_WALK; }
 	bool IsMoveBlocked() const { return m_Contacts.m_bMoveBlocked; }
 	const Footing &GetFooting() const { return m_Footing; }
 	void SetFloorTrackTime(float seconds) { m_Footing.m_fFloorTrackTime = seconds; }
@@ -127,7 +127,7 @@ public:
 	KRVECTOR3 GetSightPoint(SightPoint point) const override;
 	float GetVisibleDistance(bool force) const override;
 	float GetSightClearance() const { return m_fSightClearance; }
-	KRAbsoluteTime GetLastShotTime() const override { return m_Attack.m_tLastShot; }
+	KRAbsoluteTime GetLastShotTime() const override { return m_Arms.GetLastShotTime(); }
 	Visibility &GetVisibility() { return m_Visibility; }
 	SentryScan &GetScan() { return m_Scan; }
 	void MakeTrackable(); // on the radar, as what he is to the player
@@ -182,7 +182,8 @@ public:
 	const Facing &GetFacing() const { return m_Facing; }
 	void SetOrientationFromMatWorld();
 	void SetLowerBodyRotation(float degrees);
-	void TurnBy(float yaw, float pitch); // with the next frame
+	void TurnBy(float yaw, float pitch);    // with the next frame
+	void AddRecoil(float kick, float lift); // degrees to the right and up
 
 	void EnableWaitIdles(bool on) { m_IdleSettings.m_bWaitIdlesEnabled = on; }
 	void PlayWaitIdle();
@@ -224,94 +225,19 @@ public:
 	// ---- Scripts (SkinnedCharacterNodeScript.cpp)
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
-	// ---- Weapon slots (SkinnedCharacterNodeWeapons.cpp)
-	WeaponNode *GetEquippedWeapon() const { return m_Weapons.m_pEquippedWeapon.Get(); }
-	WeaponNode *GetWeaponInHand() const { return m_Weapons.m_pWeaponInHand.Get(); }
-	WeaponNode *GetPrimaryWeapon() const { return m_Weapons.m_pPrimaryWeapon.Get(); }
-	WeaponNode *GetSecondaryWeapon() const { return m_Weapons.m_pSecondaryWeapon.Get(); }
-	WeaponNode *GetFragGrenade() const { return m_Weapons.m_pFragGrenade.Get(); }
-	WeaponNode *GetSmokeGrenade() const { return m_Weapons.m_pSmokeGrenade.Get(); }
-	WeaponNode *GetWeapon(WeaponSlot slot) const;
-	WeaponNode *GetPistol() const; // his secondary weapon, if it is one
-	WeaponSlot GetEquippedWeaponType() const { return FindSlot(GetEquippedWeapon()); }
-	void SetWeaponToReequip(WeaponNode *gun); // after the grenade in his hand
-	bool IsWeaponReady() const { return m_Weapons.m_bWeaponReady; }
-
-	void SetPrimaryWeapon(WeaponNode *weapon); // the old one moves to an empty secondary slot. Null empties a slot.
-	void SetSecondaryWeapon(WeaponNode *weapon);
-	void SetFragGrenade(WeaponNode *grenade);
-	void SetSmokeGrenade(WeaponNode *grenade);
-	void PickUpWeapon(WeaponNode &weapon); // deletes one of which he only takes the rounds
-	void DropArbitraryWeapon(WeaponNode *weapon, KRVECTOR3 velocity = {}, KRVECTOR3 spin = {});
-	void DropWeaponOnDeath();
-	Node *GetDroppedWeaponNode() const; // the last, or null
-	bool HasDroppedWeaponOnDeath() const { return m_Death.m_bWeaponDroppedOnDeath; }
-	void ClearWeaponPointer(WeaponNode *weapon); // he forgets it
-	void DeleteWeapons();
-	void RestoreWeaponStates(); // as they were at his death; for whoever arms him anew
-
-	// ---- Changing weapons (SkinnedCharacterNodeEquipping.cpp). The starts say whether he has begun.
-	bool CanEquip() const;
-	// With `cycle`, asking for what he holds steps its rate of fire. In a vehicle the fire mode is a seat.
-	bool StartEquipRifle(WeaponSlot slot, int32_t fireMode, bool cycle);
-	bool StartEquipFragGrenade() { return StartEquipGrenade(SLOT_FRAG); } // again: the other way to throw it
-	bool StartEquipSmokeGrenade() { return StartEquipGrenade(SLOT_SMOKE); }
-	bool StartQuickWeaponSwitch();
-	void CycleRateOfFire();                           // of a grenade: the way to throw it
-	void FinishEquip();                               // the animation's "equi": the weapon is in his hand and ready
-	void FinishUnequip();                             // its "uneq": the hand is empty, and free for a ladder
-	void FinishFireModeSwitch();                      // its "swit"
-	void ForceEquippedWeaponSlotNumber(int32_t slot); // a ForcedSlot, without an animation
-	void EquipAribitaryWeapon(WeaponNode *weapon);    // the same for one that he carries
-	void InstantUnequip();                            // he takes it up again when he can
-	void UnEquipItem();                               // only the sound of it
-
-	// ---- Firing and accuracy (SkinnedCharacterNodeFiring.cpp)
-	bool CanFireWeapon() const;
-	void StartAttackPrimary(float pressed); // the trigger
-	bool HasTriggerDown() const;
-	void AttackPrimary();  // one shot or throw
-	void FinishReadying(); // the animation's "read": the pin is out
-	void DoMeleeStrike();  // its "mele"
+	// ---- His weapons (Arms.h)
+	Arms &GetArms() { return m_Arms; }
+	const Arms &GetArms() const { return m_Arms; }
+	void NoteAction() { m_Action.m_bActionStarted = true; } // a reload, a blow or a taunt, for which he levels them
+	void DoMeleeStrike();                                   // the animation's "mele"
 	bool IsInMeleeRange(const SkinnedCharacterNode &other) const;
-	bool ShowsMuzzleFlash() const { return m_Attack.m_nMuzzleFlashFrames > 0; }
-
-	// From the weapon. Null means the equipped one; a mounted gun names itself.
-	bool FireAgain();
-	void GetFiringData(FireData &data, bool applyRecoil = true, WeaponNode *weapon = nullptr);
-	void AddRecoil(float kick, float lift); // degrees to the right and up
-
-	void AdjustShootingAccuracy(); // once a frame
-	const ShootingAccuracy &GetAccuracy() const { return m_Accuracy; }
-	void SetupWeaponAccuracy(std::span<const float> modifiers, std::span<const uint32_t> weaponCodes);
-	void SetMaxWeaponAccuracy();
-	bool IsSneaking() const { return m_AnimState.GetPosture() & POSTURE_WALK; }
 	void SetMagneticAimTarget(SkinnedCharacterNode *target) { m_MagneticAim.m_pMagneticAimTarget = target; }
 	SkinnedCharacterNode *GetMagneticAimTarget() const { return m_MagneticAim.m_pMagneticAimTarget.Get(); }
-
-	// ---- Reloading and ammunition (SkinnedCharacterNodeReloading.cpp)
-	void StartReload();
-	void FinishReload();  // the animation's "relo"
-	void PartialReload(); // its "partialreload": one shell
-	const SpareAmmunition &GetAmmunition() const { return m_Ammunition; }
-	SpareAmmunition &GetAmmunition() { return m_Ammunition; }
-	bool HasSpareRounds() const { return HasSpareRoundsFor(GetEquippedWeapon()); }
-	bool HasSpareRoundsFor(const WeaponNode *weapon) const; // in its present mode; false for null
-	bool HasRoundsFor(const WeaponNode *weapon) const;      // in it, or spare
-	bool HasAmmo() const;                                   // any spare round
-	bool HasFragGrenades() const { return CountGrenades(SLOT_FRAG) > 0; }
-	bool HasSmokeGrenades() const { return CountGrenades(SLOT_SMOKE) > 0; }
-	int32_t CountGrenades(WeaponSlot slot) const; // with the one that is ready to be taken up
-	// In magazines, for the weapons that he has
-	void LoadStartingAmmoClips(int32_t secondary, int32_t primary, int32_t primaryAlt, int32_t frag, int32_t smoke,
-	                           bool onlyRaise);
-	void RefillHalvecAmmo(); // a player's also refills his squad
-	void HandleRefillAmmo(); // with its sound
-	CarriedGear GetCarriedGear() const;
 
 	// ---- Being hit, damage and death (SkinnedCharacterNodeHits.cpp, SkinnedCharacterNodeDamage.cpp)
 	int32_t GetHealth() const { return m_Health.m_nHealth; }
 	void SetCarriedHealth(int32_t health); // from the last map: no wound is felt
+	int32_t GetMedKits() const { return m_Health.m_nMedKits; }
 	void SetMedKits(int32_t count) { m_Health.m_nMedKits = count; }
 	KRScaledTime GetLastDamageTime() const { return m_Health.m_tLastDamage; } // 0 for never
 	bool HasTakenDamageWithinTime(float seconds) const
@@ -325,7 +251,7 @@ public:
 	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *out) override;
 	void TestForBulletWhiz(KRVECTOR3 from, KRVECTOR3 to, float radius) override;
 	void AddShotStress(float stress) override;
-	float GetShotStress() const { return m_Accuracy.m_fShotStress; }
+	float GetShotStress() const { return m_fShotStress; }
 	void IndicateDamageEffect(KRVECTOR3 towardsSource, bool tilt); // in the view that follows him
 	void ComputeCodeRecoil(int32_t bone, KRVECTOR3 point, KRVECTOR3 direction);
 	void UpdateCodeRecoil(KRScaledTime now) { m_Flinch.Refresh(now); }
@@ -374,8 +300,6 @@ private:
 	void FollowRagDoll();
 	void RefreshTeam(KRAbsoluteTime now);
 	void LeadFormation(KRAbsoluteTime now);
-	void TakeUpLastWeapon();
-	void KeepPlayerArmed();
 	void RefreshAnimations();
 	void Turn();
 	void RefreshIdling();
@@ -395,9 +319,6 @@ private:
 	void ReturnToLastFloor();
 	void FollowFloor(float drop); // of the floor below his feet
 	void Land();
-
-	// SkinnedCharacterNodeView.cpp
-	void ShowMuzzleFlash();
 
 	// SkinnedCharacterNodeSight.cpp
 	void Scan(KRAbsoluteTime now);
@@ -439,14 +360,9 @@ private:
 	void InputLean(float pressed, ANIMATION_STATE side);
 	void InputUnlean();
 	void InputYaw(float degrees); // to the right
-	void InputSetROF(uint32_t rate);
 	void InputTaunt();
-	void InputMeleeAttack(float pressed);
-	void InputRollFragGrenade();
-	void InputReload();
 	void InputPutGunDown();
 	void InputBringGunUp();
-	void InputPickUpWeapon(const char *name);
 	void InputSurrender();
 	void InputUseMedKit(SkinnedCharacterNode &patient);
 
@@ -460,39 +376,6 @@ private:
 	std::optional<int32_t> RunArmsWord(const char *word, Arguments given);
 	std::optional<int32_t> RunTuningWord(const char *word, Arguments given);
 	void SetWeaponNode(const char *name);
-
-	// SkinnedCharacterNodeWeapons.cpp
-	WeaponSlot FindSlot(const WeaponNode *weapon) const;
-	void Stow(WeaponNode *weapon);
-	void EmptyHand();
-	void TakeInHand(WeaponNode &weapon);
-	void PickUpRounds(WeaponNode &found, const WeaponNode &own, const char *sound);
-	void PickUpGun(WeaponNode &gun);
-	void PickUpGrenade(WeaponNode &grenade);
-
-	// SkinnedCharacterNodeEquipping.cpp
-	bool StartEquipGrenade(WeaponSlot slot);
-	void ExplainRefusedGrenade(WeaponSlot slot) const;
-	void BeginEquip(WeaponNode &weapon, int32_t fireMode);
-
-	// SkinnedCharacterNodeFiring.cpp
-	SkinnedCharacterNode *GetFirstPlayer() const;
-	void SetMountedTrigger(GroundVehicleNode &vehicle, bool down);
-	void PullTrigger(WeaponNode &weapon);
-	void ReleaseTrigger(WeaponNode &weapon);
-	void Attack(const WeaponNode &weapon);
-	void ThrowGrenade(WeaponNode &grenade);
-	KRVECTOR3 ChooseShotDirection(const WeaponNode &weapon, bool applyRecoil);
-	std::optional<KRVECTOR3> GetReticleDirection() const;
-	float RecoverAccuracy(float seconds) const;
-
-	// SkinnedCharacterNodeReloading.cpp
-	bool NeedsReload() const; // the equipped weapon
-	void ReloadIfEmpty();
-	void LoadRounds(WeaponNode &weapon, int32_t most);
-	void LoadGrenade(WeaponNode &grenade);
-	void AnnounceReload();
-	void AnnounceLoaded();
 
 	// SkinnedCharacterNodeHits.cpp
 	bool SweepSightPoint(KRVECTOR3 start, KRVECTOR3 move, float radius) const;
@@ -552,16 +435,14 @@ private:
 	int32_t m_nPathPoint = -1;
 
 	// His weapons
-	WeaponSlots m_Weapons;
-	SpareAmmunition m_Ammunition;
-	AttackState m_Attack;
-	ShootingAccuracy m_Accuracy;
+	Arms m_Arms{*this};
 	MagneticAim m_MagneticAim;
 
 	// His wounds
 	CharacterHealth m_Health;
 	CharacterDeath m_Death;
 	HitFlinch m_Flinch;
+	float m_fShotStress = 0; // 0..1, from being shot at
 	KillStreak m_Streak;
 	EffectRef m_pBloodEffect{"blood"}, m_pDeathEffect{"halvec_death"};
 

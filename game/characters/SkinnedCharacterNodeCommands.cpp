@@ -3,7 +3,7 @@
 #include "engine/mesh/nodes/ActionNode.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
-#include "game/characters/player/PlayerOrders.h"
+#include "game/characters/PartOf.h"
 #include "game/weapons/AmmoManager.h"
 
 #include <algorithm>
@@ -31,23 +31,11 @@ Node *FindNode(const char *name)
 	return gEnvironment->GetLevel().GetNode(name);
 }
 
-// The part of him whose member it is
-template <class Part, class Function>
-auto &PartWith(SkinnedCharacterNode &man, Function Part::*)
-{
-	if constexpr (std::is_same_v<Part, PlayerOrders>)
-		return man.GetPlayerOrders();
-	else if constexpr (std::is_same_v<Part, Optics>)
-		return man.GetOptics();
-	else
-		return man;
-}
-
 // A row's call for a member that takes nothing, or the value
 template <auto MEMBER>
 void Just(SkinnedCharacterNode &man, float value)
 {
-	auto &part = PartWith(man, MEMBER);
+	auto &part = PartOf(man, MEMBER);
 	if constexpr (std::is_invocable_v<decltype(MEMBER), decltype(part), float>)
 		(part.*MEMBER)(value);
 	else
@@ -58,14 +46,14 @@ void Just(SkinnedCharacterNode &man, float value)
 template <auto MEMBER, auto... ARGUMENTS>
 void WithValue(SkinnedCharacterNode &man, float value)
 {
-	(PartWith(man, MEMBER).*MEMBER)(value, ARGUMENTS...);
+	(PartOf(man, MEMBER).*MEMBER)(value, ARGUMENTS...);
 }
 
 // For one that takes only these
 template <auto MEMBER, auto... ARGUMENTS>
 void With(SkinnedCharacterNode &man, float)
 {
-	(PartWith(man, MEMBER).*MEMBER)(ARGUMENTS...);
+	(PartOf(man, MEMBER).*MEMBER)(ARGUMENTS...);
 }
 
 void Nothing(SkinnedCharacterNode &, float) {}
@@ -97,12 +85,12 @@ void GetOnLadder(SkinnedCharacterNode &man, const char *name)
 void Pillage(SkinnedCharacterNode &man, SkinnedCharacterNode &body)
 {
 	for (int32_t type = 0; type < AMMO_TYPES; ++type)
-		if (body.GetAmmunition().Get(type) != 0 && &body != &man)
+		if (body.GetArms().GetAmmunition().Get(type) != 0 && &body != &man)
 		{
 			const AmmoTypeData &data = gAmmoManager->GetAmmoTypeData(type);
 			const int32_t magazines = type == AMMO_RPK ? 1 : 2;
-			man.GetAmmunition().Add(type, magazines * data.nClipSize, data.nInitialClips * data.nClipSize);
-			body.GetAmmunition().Set(type, 0);
+			man.GetArms().GetAmmunition().Add(type, magazines * data.nClipSize, data.nInitialClips * data.nClipSize);
+			body.GetArms().GetAmmunition().Set(type, 0);
 		}
 }
 
@@ -160,27 +148,28 @@ SkinnedCharacterNode::ValueCommand SkinnedCharacterNode::FindValueCommand(uint32
 	    {COMMAND_DUCK, Just<&Man::InputDuck>},
 	    {COMMAND_DETACH, Just<&Man::InputDetachFrom>},
 
-	    {COMMAND_EQUIP_RIFLE, With<&Man::StartEquipRifle, SLOT_PRIMARY, 0, true>},
-	    {COMMAND_EQUIP_RIFLE_ONLY, With<&Man::StartEquipRifle, SLOT_PRIMARY, 0, false>},
-	    {COMMAND_EQUIP_ALT_RIFLE, With<&Man::StartEquipRifle, SLOT_SECONDARY, 0, true>},
-	    {COMMAND_EQUIP_ALT_RIFLE_ONLY, With<&Man::StartEquipRifle, SLOT_SECONDARY, 0, false>},
-	    {COMMAND_EQUIP_LAUNCHER, With<&Man::StartEquipRifle, SLOT_PRIMARY, 1, true>},
-	    {COMMAND_EQUIP_FRAG, Just<&Man::StartEquipFragGrenade>},
-	    {COMMAND_EQUIP_SMOKE, Just<&Man::StartEquipSmokeGrenade>},
-	    {COMMAND_QUICK_SWITCH, Just<&Man::StartQuickWeaponSwitch>},
-	    {COMMAND_DROP_WEAPON, [](Man &man, float) { man.DropArbitraryWeapon(man.GetEquippedWeapon()); }},
-	    {COMMAND_RELOAD, Just<&Man::InputReload>},
-	    {COMMAND_ATTACK, Just<&Man::StartAttackPrimary>},
-	    {COMMAND_MELEE, Just<&Man::InputMeleeAttack>},
-	    {COMMAND_ROLL_FRAG, Just<&Man::InputRollFragGrenade>},
+	    {COMMAND_EQUIP_RIFLE, With<&Arms::StartEquipRifle, SLOT_PRIMARY, 0, true>},
+	    {COMMAND_EQUIP_RIFLE_ONLY, With<&Arms::StartEquipRifle, SLOT_PRIMARY, 0, false>},
+	    {COMMAND_EQUIP_ALT_RIFLE, With<&Arms::StartEquipRifle, SLOT_SECONDARY, 0, true>},
+	    {COMMAND_EQUIP_ALT_RIFLE_ONLY, With<&Arms::StartEquipRifle, SLOT_SECONDARY, 0, false>},
+	    {COMMAND_EQUIP_LAUNCHER, With<&Arms::StartEquipRifle, SLOT_PRIMARY, 1, true>},
+	    {COMMAND_EQUIP_FRAG, Just<&Arms::StartEquipFragGrenade>},
+	    {COMMAND_EQUIP_SMOKE, Just<&Arms::StartEquipSmokeGrenade>},
+	    {COMMAND_QUICK_SWITCH, Just<&Arms::StartQuickWeaponSwitch>},
+	    {COMMAND_DROP_WEAPON,
+	     [](Man &man, float) { man.GetArms().DropArbitraryWeapon(man.GetArms().GetEquippedWeapon()); }},
+	    {COMMAND_RELOAD, Just<&Arms::InputReload>},
+	    {COMMAND_ATTACK, Just<&Arms::StartAttackPrimary>},
+	    {COMMAND_MELEE, Just<&Arms::InputMeleeAttack>},
+	    {COMMAND_ROLL_FRAG, Just<&Arms::InputRollFragGrenade>},
 	    {COMMAND_GUN_DOWN, Just<&Man::InputPutGunDown>},
 	    {COMMAND_GUN_UP, Just<&Man::InputBringGunUp>},
-	    {COMMAND_ROF_SINGLE, With<&Man::InputSetROF, ROF_SINGLE>},
-	    {COMMAND_ROF_BURST, With<&Man::InputSetROF, ROF_BURST>},
-	    {COMMAND_ROF_AUTO, With<&Man::InputSetROF, ROF_AUTOMATIC>},
-	    {COMMAND_CYCLE_ROF, Just<&Man::CycleRateOfFire>},
+	    {COMMAND_ROF_SINGLE, With<&Arms::InputSetROF, ROF_SINGLE>},
+	    {COMMAND_ROF_BURST, With<&Arms::InputSetROF, ROF_BURST>},
+	    {COMMAND_ROF_AUTO, With<&Arms::InputSetROF, ROF_AUTOMATIC>},
+	    {COMMAND_CYCLE_ROF, Just<&Arms::CycleRateOfFire>},
 	    {COMMAND_SWITCH_WEAPON_MODE, Nothing},
-	    {COMMAND_REFILL_AMMO, Just<&Man::HandleRefillAmmo>},
+	    {COMMAND_REFILL_AMMO, Just<&Arms::HandleRefillAmmo>},
 
 	    {COMMAND_ZOOM, [](Man &man, float value) { man.GetOptics().InputZoom(value == PRESSED); }},
 	    {COMMAND_ZOOM_IN, Just<&Optics::InputZoomIn>},
@@ -240,7 +229,7 @@ bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, const char *text)
 	    {COMMAND_RADIO, [](Man &man, const char *line) { man.Speak(line, true); }},
 	    {COMMAND_PLAY_SOUND, [](Man &man, const char *sound) { man.PlaySound(sound); }},
 	    {COMMAND_GET_ON_LADDER, GetOnLadder},
-	    {COMMAND_PICK_UP, [](Man &man, const char *name) { man.InputPickUpWeapon(name); }},
+	    {COMMAND_PICK_UP, [](Man &man, const char *name) { man.GetArms().InputPickUpWeapon(name); }},
 	    {COMMAND_OPEN_DOOR, [](Man &man, const char *name) { man.InputOpenDoor(name); }},
 	    {COMMAND_TAKE_VEHICLE, [](Man &man, const char *name) { man.TakeControlOfGroundVehicle(name, -1); }},
 	    {COMMAND_ORDER_USE_ITEM,

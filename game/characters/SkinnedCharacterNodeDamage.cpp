@@ -152,7 +152,7 @@ void SkinnedCharacterNode::BeWounded(KRVECTOR3 point)
 	if (GetHealth() <= CRIPPLED_HEALTH && !bearsIt)
 	{
 		SetMaxMove(MAX_MOVE_WOUNDED);
-		m_Accuracy.m_fInjuryAccuracy = CRIPPLED_ACCURACY;
+		m_Arms.GetAccuracy().m_fInjuryAccuracy = CRIPPLED_ACCURACY;
 	}
 	if (!IsSeenFromInside())
 		StartEffect(m_pBloodEffect, point);
@@ -189,8 +189,8 @@ void SkinnedCharacterNode::GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacke
 	DoInputAnimStateDesired(REQUEST_DIE);
 	if (!IsOnPlayerSide())
 		StartEffect(m_pDeathEffect, point);
-	if (GetEquippedWeapon() && (IsInPlayerTeam() || RandomShare() < WEAPON_DROP_CHANCE))
-		DropWeaponOnDeath();
+	if (m_Arms.GetEquippedWeapon() && (IsInPlayerTeam() || RandomShare() < WEAPON_DROP_CHANCE))
+		m_Arms.DropWeaponOnDeath();
 	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(this))
 		view->RemoveRadialMenu();
 }
@@ -233,9 +233,7 @@ void SkinnedCharacterNode::ChooseSideToFall()
 
 void SkinnedCharacterNode::HandleDeath(SkinnedCharacterNode *killer)
 {
-	for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY})
-		m_Death.m_anSavedRateOfFire[slot] = GetWeapon(slot) ? GetWeapon(slot)->GetRateOfFire() : ROF_SINGLE;
-	m_Death.m_bSavedNightVision = m_Optics.IsNightVisionOn();
+	m_Arms.SaveWeaponStates();
 	if (m_Optics.IsNightVisionOn())
 		m_Optics.InputToggleNightVision();
 	m_nOverrideAnimation = SkinnedMultiMesh::NONE;
@@ -334,7 +332,7 @@ void SkinnedCharacterNode::ApplyExplosionForce(const ShockWaveInfo &blast, float
 
 void SkinnedCharacterNode::DoneDying()
 {
-	if (WeaponNode *weapon = GetEquippedWeapon())
+	if (WeaponNode *weapon = m_Arms.GetEquippedWeapon())
 		weapon->CeaseFire();
 	if (m_pMesh)
 		m_pMesh->SetAnimating(false);
@@ -349,7 +347,7 @@ void SkinnedCharacterNode::Recover()
 {
 	GetBackOnFeet();
 	DelayRegeneration();
-	m_Weapons.m_pLastWeapon = GetPrimaryWeapon() ? GetPrimaryWeapon() : GetSecondaryWeapon();
+	m_Arms.SetLastWeapon(m_Arms.GetPrimaryWeapon() ? m_Arms.GetPrimaryWeapon() : m_Arms.GetSecondaryWeapon());
 	FlashOnRadars(*this, FLASH_STEADY);
 	if (PlatoonMember *listed = IsInPlayerTeam() ? gGameData->GetHalvecFromPlatoon(GetTeamMember()) : nullptr)
 		listed->critical = false;
@@ -358,9 +356,8 @@ void SkinnedCharacterNode::Recover()
 void SkinnedCharacterNode::Resurrect()
 {
 	m_Health.m_nHealth = FULL_HEALTH;
-	m_Accuracy.m_fInjuryAccuracy = 1;
-	DeleteWeapons();
-	m_Weapons = {};
+	m_Arms.GetAccuracy().m_fInjuryAccuracy = 1;
+	m_Arms.DeleteWeapons();
 	SetMaxMove(0);
 	SetVisibleDistance(0);
 	m_Visibility.m_bHiddenByTakeDown = false;
@@ -369,7 +366,7 @@ void SkinnedCharacterNode::Resurrect()
 		SetScene(gCamera->GetScene());
 	GetBackOnFeet();
 	RejoinTeam();
-	RestoreWeaponStates();
+	m_Arms.RestoreWeaponStates();
 }
 
 // At once, and with empty hands
@@ -378,10 +375,9 @@ void SkinnedCharacterNode::GetBackOnFeet()
 	static constexpr float LIFT = 46, FLOOR_TRACK_SECONDS = 20;
 	gPhysicsManager->UnregisterRagDoll(GetPhysicsSlot(), NO_SLOT);
 	m_Death.m_nRagDoll = NO_SLOT;
-	m_Death.m_bRagDollActive = m_Death.m_bWeaponDroppedOnDeath = false;
+	m_Death.m_bRagDollActive = false;
 	m_Flinch = {};
-	m_Attack = {};
-	InstantUnequip();
+	m_Arms.BeginNewLife();
 
 	ResetRefreshCount();
 	if (m_pMesh)

@@ -57,8 +57,8 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 	if (m_pLadder)
 		LeaveLadderAtItsEnds();
 	else
-		TakeUpLastWeapon();
-	KeepPlayerArmed();
+		m_Arms.TakeUpLastWeapon();
+	m_Arms.KeepPlayerArmed();
 
 	Turn();
 	RefreshIdling();
@@ -69,7 +69,7 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 
 	MeasureVelocity();
 	m_FirstPerson.Refresh();
-	AdjustShootingAccuracy();
+	m_Arms.AdjustShootingAccuracy();
 	LeadFormation(now);
 	Scan(now);
 	FollowRagDoll();
@@ -81,11 +81,7 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 // What was asked for at a moment when he could not do it
 void SkinnedCharacterNode::RunPendingInputs()
 {
-	if (m_Attack.m_bReloadRequested && m_AnimState.CanReload())
-	{
-		m_Attack.m_bReloadRequested = false;
-		InputReload();
-	}
+	m_Arms.RunReloadRequest();
 	m_Optics.RefreshRezoom();
 	if (m_Inputs.m_bLeanInput && !m_AnimState.IsTransitioning() && !m_AnimState.IsEquipping())
 	{
@@ -93,7 +89,7 @@ void SkinnedCharacterNode::RunPendingInputs()
 			DoInputAnimStateDesired(lean > 0 ? REQUEST_STOP_LEAN_RIGHT : REQUEST_STOP_LEAN_LEFT);
 		m_Inputs.m_bLeanInput = false;
 	}
-	if (WeaponNode *weapon = GetEquippedWeapon(); weapon && weapon->GetRoundsInClip() == 0)
+	if (WeaponNode *weapon = m_Arms.GetEquippedWeapon(); weapon && weapon->GetRoundsInClip() == 0)
 		weapon->CeaseFire();
 }
 
@@ -130,7 +126,7 @@ void SkinnedCharacterNode::RideWithPlayer()
 		brain->Deactivate();
 	UnregisterPhysics();
 	SetFlag(NODE_ANSWERS_SWEEPS, false);
-	if (WeaponNode *weapon = GetEquippedWeapon())
+	if (WeaponNode *weapon = m_Arms.GetEquippedWeapon())
 		weapon->SetVisible(false);
 
 	const SkinnedCharacterNode *player = gHalvecsApp->GetLocalPlayer();
@@ -166,7 +162,7 @@ void SkinnedCharacterNode::CalmDown(KRAbsoluteTime now)
 	if (m_Streak.m_tKillStreakStart + STREAK_LENGTH < now)
 		m_Streak.m_nKillCount = 0;
 	const float decay = RunsTactic(TACTIC_CIVILIAN) ? CIVILIAN_STRESS_DECAY : STRESS_DECAY;
-	m_Accuracy.m_fShotStress = Approach(m_Accuracy.m_fShotStress, 0, decay * GetFrameSeconds());
+	m_fShotStress = Approach(m_fShotStress, 0, decay * GetFrameSeconds());
 }
 
 // Of the dead and of prisoners. All but the player's own are cleared away after a while, when nobody looks.
@@ -181,10 +177,10 @@ int32_t SkinnedCharacterNode::RefreshBody(KRAbsoluteTime now)
 			return REFRESH_DELETE_ME;
 		if (age > BODY_LIFETIME)
 			m_pVoice->StopVoice();
-		else if (WeaponNode *weapon = GetEquippedWeapon(); weapon && age > WEAPON_DROP_DELAY)
+		else if (WeaponNode *weapon = m_Arms.GetEquippedWeapon(); weapon && age > WEAPON_DROP_DELAY)
 		{
 			weapon->CeaseFire();
-			DropArbitraryWeapon(weapon);
+			m_Arms.DropArbitraryWeapon(weapon);
 		}
 	}
 	if (m_pMesh)
@@ -233,45 +229,6 @@ void SkinnedCharacterNode::LeadFormation(KRAbsoluteTime now)
 	m_pRoad->TeamFormationHelper(*team, GetPos(), now);
 }
 
-// ---- His weapon
-
-// After a ladder, a mounted gun or a pick-up
-void SkinnedCharacterNode::TakeUpLastWeapon()
-{
-	WeaponNode *last = m_Weapons.m_pLastWeapon.Get();
-	if (!last || last == GetEquippedWeapon() || m_pLadderPending || !CanEquip() || m_AnimState.IsEquipped() ||
-	    m_AnimState.IsEquipping())
-		return;
-
-	m_Weapons.m_pLastWeapon = nullptr;
-	if (m_Attack.m_bGrenadeThrown)
-	{
-		m_Weapons.m_pEquippedWeapon = last;
-		last->ForceFPMuzzleFlash(false);
-		DoInputAnimStateDesired(REQUEST_ROLL_GRENADE);
-	}
-	else if (last->IsGrenade())
-		ExecuteCommand(last == GetSmokeGrenade() ? COMMAND_EQUIP_SMOKE : COMMAND_EQUIP_FRAG);
-	else if (last->IsNodeOfType(NODECLASS_RIFLE) && last != GetSecondaryWeapon())
-		ExecuteCommand(COMMAND_EQUIP_RIFLE_ONLY);
-	else
-		ExecuteCommand(COMMAND_EQUIP_ALT_RIFLE_ONLY);
-}
-
-// A player has no way to ask for empty hands, so he is never left with them.
-void SkinnedCharacterNode::KeepPlayerArmed()
-{
-	const WeaponNode *primary = GetPrimaryWeapon();
-	const bool rolling = m_Attack.m_bGrenadeRolled && m_AnimState.IsTransitioning(); // for which he puts his gun away
-	if (!IsPlayer() || m_AnimState.IsValidForHalvecs() || rolling || !primary)
-		return;
-	const WeaponNode *held = std::exchange(m_Weapons.m_pEquippedWeapon, nullptr).Get();
-	if (held == primary && primary->GetWeaponCode() == WEAPON_M203 && primary->GetFireMode() == 1)
-		ForceEquippedWeaponSlotNumber(FORCE_LAUNCHER);
-	else
-		ForceEquippedWeaponSlotNumber(held && held == GetSecondaryWeapon() ? FORCE_SECONDARY : FORCE_PRIMARY);
-}
-
 // ---- His pose
 
 void SkinnedCharacterNode::RefreshAnimations()
@@ -307,7 +264,7 @@ void SkinnedCharacterNode::RefreshIdling()
 		if (share == 1)
 			idle.m_tIdlePoseBlendStart = WaitIdle::NEVER;
 		const KRMATRIX roll = RotationFromDegrees({0, 0, idle.m_fIdleTwist});
-		if (WeaponNode *weapon = GetEquippedWeapon())
+		if (WeaponNode *weapon = m_Arms.GetEquippedWeapon())
 			weapon->SetAttachDeltaMat(&roll);
 	}
 	if (idle.m_tIdleSince != WaitIdle::NEVER &&

@@ -167,12 +167,15 @@ void SkinnedCharacterNode::TakeShot(AmmunitionNode &projectile, KRVECTOR3 point,
 	const float damage = shooter && shooter->IsPlayer() ? type.fPlayerDamage : type.fDamage;
 	const Zone zone = GetZone(bone);
 	const int32_t before = GetHealth();
-	const bool armed = GetEquippedWeapon() != nullptr;
+	const bool armed = m_Arms.GetEquippedWeapon() != nullptr;
 
 	ReportTakingFire();
 	TakeDamage(damage * GetZoneFactor(*this, zone), DAMAGE_BULLET, point, nullptr, bone, shooter, &projectile);
 	if (zone == ZONE_ARMS && IsWeakened(*this))
-		m_Accuracy.m_fInjuryAccuracy = std::min(m_Accuracy.m_fInjuryAccuracy, GetTuning().fAccuracyInjuryMultiplier);
+	{
+		float &accuracy = m_Arms.GetAccuracy().m_fInjuryAccuracy;
+		accuracy = std::min(accuracy, GetTuning().fAccuracyInjuryMultiplier);
+	}
 	if (zone == ZONE_LEGS && IsWeakened(*this) && GetHealth() > 0 && !IsPlayer())
 		SetMaxMove(MAX_MOVE_WOUNDED);
 	if (!shooter)
@@ -203,8 +206,8 @@ void SkinnedCharacterNode::ReactToAttack(SkinnedCharacterNode &attacker, int32_t
 void SkinnedCharacterNode::AddShotStress(float stress)
 {
 	static constexpr float CALM = 0.1f, STARTLED = 0.2f, REMARK_CHANCE = 0.25f;
-	const float before = m_Accuracy.m_fShotStress;
-	m_Accuracy.m_fShotStress = std::clamp(before + stress, 0.0f, 1.0f);
+	const float before = m_fShotStress;
+	m_fShotStress = std::clamp(before + stress, 0.0f, 1.0f);
 	if (before < CALM && GetShotStress() > STARTLED && GetAI() && IsInPlayerTeam() && RandomShare() <= REMARK_CHANCE)
 		Speak("takingfire");
 }
@@ -218,7 +221,7 @@ bool SkinnedCharacterNode::IsInMeleeRange(const SkinnedCharacterNode &other) con
 
 void SkinnedCharacterNode::DoMeleeStrike()
 {
-	if (!GetEquippedWeapon() || !GetScene())
+	if (!m_Arms.GetEquippedWeapon() || !GetScene())
 		return;
 	SkinnedCharacterNode *victim = nullptr;
 	if (const IgnoreInSweeps himself(this); gEnvironment->SphereIntersectsAnything(

@@ -5,11 +5,8 @@
 #include "engine/script/TimeManager.h"
 #include "game/ai/places/CoverPointManager.h"
 #include "game/ai/places/DoorwayNode.h"
-#include "game/flow/HalvecsApp.h"
-#include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/vehicles/GroundVehicleNode.h"
-#include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <utility>
@@ -57,7 +54,7 @@ void SkinnedCharacterNode::InputSetSprint(float pressed)
 		return;
 	m_Optics.SuspendZoom();
 	m_Gait.m_bSprinting = pressed > 0;
-	WeaponNode *weapon = GetEquippedWeapon();
+	WeaponNode *weapon = m_Arms.GetEquippedWeapon();
 	if (m_Gait.m_bSprinting && weapon && !weapon->IsReadied() && !m_AnimState.HasPinOut())
 		weapon->CeaseFire();
 	DoInputAnimStateDesired(m_Gait.m_bSprinting ? REQUEST_SPRINT : REQUEST_STOP_SPRINT);
@@ -171,71 +168,16 @@ void SkinnedCharacterNode::InputYaw(float degrees)
 
 // ---- Weapons
 
-void SkinnedCharacterNode::InputSetROF(uint32_t rate)
-{
-	WeaponNode *weapon = GetEquippedWeapon();
-	if (!weapon || !weapon->IsValidROF(rate))
-		return;
-	weapon->ReleaseTrigger(gTimeManager->GetGameTime());
-	weapon->SetRateOfFire(rate);
-}
-
 // He fires into the air.
 void SkinnedCharacterNode::InputTaunt()
 {
-	if (GetEquippedWeapon())
+	if (m_Arms.GetEquippedWeapon())
 	{
-		InputSetROF(ROF_AUTOMATIC);
-		StartAttackPrimary(PRESSED);
+		m_Arms.InputSetROF(ROF_AUTOMATIC);
+		m_Arms.StartAttackPrimary(PRESSED);
 	}
-	m_Action.m_bActionStarted = true;
+	NoteAction();
 	DoInputAnimStateDesired(REQUEST_TAUNT);
-}
-
-// A blow is one pull of the trigger at a rate of fire of its own.
-void SkinnedCharacterNode::InputMeleeAttack(float pressed)
-{
-	WeaponNode *weapon = GetEquippedWeapon();
-	if (pressed <= 0 || !weapon || weapon->GetWeaponCode() == WEAPON_RPG || !CanEquip() || m_Optics.IsZoomed() ||
-	    m_AnimState.IsAttacking() || m_AnimState.IsProne())
-		return;
-	const uint32_t rate = weapon->GetRateOfFire();
-	weapon->SetRateOfFire(ROF_SPECIAL);
-	if (weapon->GetRateOfFire() != ROF_SPECIAL) // it would fire
-		return;
-
-	const bool wasStriking = m_AnimState.IsMeleeAttacking();
-	StartAttackPrimary(PRESSED);
-	StartAttackPrimary(RELEASED);
-	weapon->SetRateOfFireNow(rate);
-	m_Action.m_bActionStarted |= m_AnimState.IsMeleeAttacking() && !wasStriking;
-}
-
-// He puts his weapon away; the frame then has him roll the grenade.
-void SkinnedCharacterNode::InputRollFragGrenade()
-{
-	if (GetCarrier() || !CanEquip() || m_AnimState.IsProne() || !HasFragGrenades() ||
-	    GetEquippedWeapon() == GetFragGrenade())
-		return;
-	if (WeaponNode *weapon = GetEquippedWeapon()) // the release of the trigger would not reach it
-		weapon->CeaseFire();
-	m_Optics.SuspendZoom();
-	m_Weapons.m_pLastWeapon = GetFragGrenade();
-	m_Attack.m_bGrenadeThrown = m_Attack.m_bGrenadeRolled = true;
-	DoInputAnimStateDesired(REQUEST_PUT_AWAY);
-}
-
-void SkinnedCharacterNode::InputReload()
-{
-	const WeaponNode *weapon = GetEquippedWeapon();
-	const bool isFull =
-	    weapon && weapon->GetRoundsInClip() >= gAmmoManager->GetAmmoTypeData(weapon->GetAmmoType()).nClipSize;
-	if (isFull || m_AnimState.IsReloading())
-		return;
-	if (m_AnimState.CanReload())
-		StartReload();
-	else
-		m_Attack.m_bReloadRequested |= m_AnimState.IsTransitioning(); // as by the shot that is still kicking
 }
 
 void SkinnedCharacterNode::InputPutGunDown()
@@ -248,14 +190,6 @@ void SkinnedCharacterNode::InputBringGunUp()
 {
 	if (m_AnimState.IsGunDown())
 		DoInputAnimStateDesired(REQUEST_GUN_UP);
-}
-
-void SkinnedCharacterNode::InputPickUpWeapon(const char *name)
-{
-	if (!CanEquip() || m_AnimState.IsRisingFromProne() || m_AnimState.HasAction(ACTION_LEANING_OUT))
-		return;
-	if (WeaponNode *weapon = FindHandler<WeaponNode>(name))
-		PickUpWeapon(*weapon);
 }
 
 // ---- Actions

@@ -8,7 +8,6 @@
 #include "game/ai/places/CoverPointManager.h"
 #include "game/tactics/Tactic.h"
 #include "game/vehicles/GroundVehicleNode.h"
-#include "game/weapons/WeaponNode.h"
 
 namespace
 {
@@ -23,20 +22,14 @@ constexpr float TRANSPORT_CLEARANCE = 1.1f; // in radii of his sphere
 bool SkinnedCharacterNode::StartGetOnLadder(const char *name)
 {
 	LadderNode *ladder = name ? FindHandler<LadderNode>(name) : nullptr;
-	if (!ladder || m_pLadder || !CanEquip() || !TakePlaceOn(*ladder))
+	if (!ladder || m_pLadder || !m_Arms.CanEquip() || !TakePlaceOn(*ladder))
 		return false;
 
 	m_pLadderPending = ladder;
-	WeaponNode *weapon = GetEquippedWeapon();
-	if (weapon)
-	{
-		m_Optics.Zoom(false);
-		weapon->CeaseFire();
-		m_Weapons.m_pLastWeapon = weapon;
-		m_Weapons.m_pEquippedWeapon = nullptr;
-		m_Weapons.m_bWeaponReady = false;
-	}
-	if (weapon && m_AnimState.IsEquipped())
+	const bool hadWeapon = m_Arms.GetEquippedWeapon();
+	m_Optics.Zoom(false);
+	m_Arms.PutAway();
+	if (hadWeapon && m_AnimState.IsEquipped())
 		DoInputAnimStateDesired(REQUEST_CLIMB); // he gets on when the animation has put the weapon away
 	else
 		FinishGetOnLadder(*ladder);

@@ -100,7 +100,7 @@ void SkinnedCharacterNode::KeepStateWithLadder()
 			ladder->CharacterGetsOff(this);
 	}
 	else if (m_pLadderPending)
-		FinishUnequip();
+		m_Arms.FinishUnequip();
 	else if (!m_pLadder)
 	{
 		SetFloating(false);
@@ -112,13 +112,13 @@ void SkinnedCharacterNode::KeepStateWithLadder()
 // new weapon is held like the old one: he would never fire again.
 void SkinnedCharacterNode::KeepStateWithWeapon()
 {
-	const WeaponNode *weapon = GetEquippedWeapon();
+	const WeaponNode *weapon = m_Arms.GetEquippedWeapon();
 	if (m_AnimState.HasPinOut() && !(weapon && weapon->IsGrenade()))
 		SetNewAnimState(STATE_IDLE);
 	if (m_AnimState.HasPinOut() && !m_AnimState.IsReadying() && !weapon->IsFiring()) // no release will come to throw it
 		SetNewAnimState(STATE_GRENADE_IDLE);
 
-	const bool isUsable = IsWeaponReady() && GetWeaponInHand() == weapon;
+	const bool isUsable = m_Arms.IsWeaponReady() && m_Arms.GetWeaponInHand() == weapon;
 	if (weapon && !isUsable && !m_AnimState.IsTransitioning() && !m_AnimState.IsCowering())
 		DoInputAnimStateDesired(REQUEST_FRESH_WEAPON);
 }
@@ -127,7 +127,7 @@ void SkinnedCharacterNode::DoProne()
 {
 	if (m_AnimState.IsProne() || m_AnimState.IsGoingProne())
 		return;
-	const WeaponNode *weapon = GetWeaponInHand();
+	const WeaponNode *weapon = m_Arms.GetWeaponInHand();
 	if (weapon && (weapon->IsGrenade() || weapon->GetWeaponCode() == WEAPON_RPG))
 		ShowGameMessage("you_cant_do_that");
 	else
@@ -173,6 +173,13 @@ void SkinnedCharacterNode::TurnBy(float yaw, float pitch)
 	m_Facing.m_fPitchInput += pitch;
 }
 
+void SkinnedCharacterNode::AddRecoil(float kick, float lift)
+{
+	if (GetCameraType() == CAMERA_FIRST_PERSON)
+		m_Facing.m_fYaw = Wrap360(m_Facing.m_fYaw - kick);
+	TurnBy(-kick, lift);
+}
+
 void SkinnedCharacterNode::SetLowerBodyRotation(float degrees)
 {
 	if (m_AnimState.IsProne())
@@ -200,7 +207,8 @@ void Facing::Straighten()
 void SkinnedCharacterNode::UpdateTwistAndPitchMod()
 {
 	std::array<float, 2> target = GetGaitModifiers(m_AnimState.GetPosture());
-	if (const WeaponNode *weapon = GetWeaponInHand(); weapon && !weapon->IsGrenade() && weapon->GetFireMode() != 0)
+	if (const WeaponNode *weapon = m_Arms.GetWeaponInHand();
+	    weapon && !weapon->IsGrenade() && weapon->GetFireMode() != 0)
 		target[0] += LAUNCHER_TWIST;
 	if (!gBaseApp->IsSplitScreenMode()) // or each view asks as it draws him
 		UpdateAimParallaxTwistAndPitch();
@@ -283,7 +291,7 @@ void SkinnedCharacterNode::SetOverrideAnimation(const char *name)
 void SkinnedCharacterNode::PlayWaitIdle()
 {
 	if (!m_pMesh || !m_IdleSettings.m_bWaitIdlesEnabled || m_nOverrideAnimation != NONE ||
-	    (IsOnPlayerSide() && !GetWeaponInHand()))
+	    (IsOnPlayerSide() && !m_Arms.GetWeaponInHand()))
 		return;
 	const bool begins = !IsPlayingWaitIdle();
 	if (begins && !BeginWaitIdle())
@@ -310,7 +318,7 @@ bool SkinnedCharacterNode::BeginWaitIdle()
 	if (m_Idle.m_nWaitIdleAnim == NONE)
 		return false;
 
-	const WeaponNode *weapon = GetWeaponInHand();
+	const WeaponNode *weapon = m_Arms.GetWeaponInHand();
 	m_Idle.m_anSavedSlotAnim = {m_pMesh->GetLowerBodyCurrentAnim(), m_pMesh->GetUpperBodyCurrentAnim()};
 	m_Idle.BlendPoseTo(weapon ? weapon->GetWaitIdlePitchOffset() : 0, 0, GetNodeTime());
 	m_Idle.m_fWaitIdleDelay = RandomShare() * m_IdleSettings.m_fWaitIdleMaxAddTime;

@@ -16,7 +16,7 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterVoice.h"
-#include "game/characters/player/PlayerOrders.h"
+#include "game/characters/PartOf.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponNode.h"
@@ -64,7 +64,7 @@ constexpr VoiceLines VOICE_LINES[] = {
 
 // A row's call for a member that takes nothing
 template <auto MEMBER>
-constexpr auto JUST = [](Man &man, Arguments) { (man.*MEMBER)(); };
+constexpr auto JUST = [](Man &man, Arguments) { (PartOf(man, MEMBER).*MEMBER)(); };
 
 template <int32_t SLOT>
 constexpr auto FACE = [](Man &man, Arguments)
@@ -150,7 +150,7 @@ void Delete(Man &man, Arguments in)
 {
 	if (in.Count() == 0)
 		man.SetVisible(false);
-	man.DeleteWeapons();
+	man.GetArms().DeleteWeapons();
 	man.MarkForDeletion();
 }
 
@@ -165,7 +165,7 @@ void ToggleSquadsGodMode(Man &man, Arguments)
 void EnterThirdPersonMode(Man &man, Arguments)
 {
 	man.SetCameraType(CAMERA_THIRD_PERSON);
-	if (WeaponNode *weapon = man.GetEquippedWeapon())
+	if (WeaponNode *weapon = man.GetArms().GetEquippedWeapon())
 		weapon->SetCastShadow(true);
 }
 
@@ -240,20 +240,20 @@ std::optional<int32_t> SkinnedCharacterNode::RunAnimationWord(const char *word, 
 {
 	static constexpr Word<Man> WORDS[] = {
 	    {"foot", ANY, CALL<PlayFootstep>},
-	    {"equip", ANY, JUST<&Man::FinishEquip>},
-	    {"unequip", ANY, JUST<&Man::FinishUnequip>},
-	    {"switch", ANY, JUST<&Man::FinishFireModeSwitch>},
-	    {"ready", ANY, JUST<&Man::FinishReadying>},
-	    {"reload", ANY, JUST<&Man::FinishReload>},
-	    {Whole("partialreload"), ANY, JUST<&Man::PartialReload>},
+	    {"equip", ANY, JUST<&Arms::FinishEquip>},
+	    {"unequip", ANY, JUST<&Arms::FinishUnequip>},
+	    {"switch", ANY, JUST<&Arms::FinishFireModeSwitch>},
+	    {"ready", ANY, JUST<&Arms::FinishReadying>},
+	    {"reload", ANY, JUST<&Arms::FinishReload>},
+	    {Whole("partialreload"), ANY, JUST<&Arms::PartialReload>},
 	    {"part", ANY, NO_EFFECT},
 	    {"melee", ANY, JUST<&Man::DoMeleeStrike>},
 	    {"dead", ANY, JUST<&Man::DoneDying>},
 	    {Whole("attack"), ANY,
 	     [](Man &man, Arguments)
 	     {
-		     if (man.GetEquippedWeapon() && man.GetEquippedWeapon()->AttacksOnce())
-			     man.AttackPrimary();
+		     if (man.GetArms().GetEquippedWeapon() && man.GetArms().GetEquippedWeapon()->AttacksOnce())
+			     man.GetArms().AttackPrimary();
 	     }},
 	};
 	return RunWord(WORDS, *this, word, given);
@@ -336,12 +336,14 @@ std::optional<int32_t> SkinnedCharacterNode::RunLevelWord(const char *word, Argu
 	    {"godmode", ANY, [](Man &man, Arguments in) { Switch(man.m_Health.m_bGodMode, in); }},
 	    {"imgm", ANY, [](Man &man, Arguments) { man.BeAGod(!man.IsAGod()); }},
 	    {"imtg", ANY, CALL<ToggleSquadsGodMode>},
-	    {"imtr", ANY, [](Man &man, Arguments) { man.m_Ammunition.m_bAutoReload = !man.m_Ammunition.m_bAutoReload; }},
-	    {"imua", ANY, [](Man &man, Arguments in) { Switch(man.m_Ammunition.m_bUnlimitedAmmo, in); }},
-	    {"refa", ANY, JUST<&Man::HandleRefillAmmo>},
+	    {"imtr", ANY,
+	     [](Man &man, Arguments)
+	     { man.GetArms().GetAmmunition().m_bAutoReload = !man.GetArms().GetAmmunition().m_bAutoReload; }},
+	    {"imua", ANY, [](Man &man, Arguments in) { Switch(man.GetArms().GetAmmunition().m_bUnlimitedAmmo, in); }},
+	    {"refa", ANY, JUST<&Arms::HandleRefillAmmo>},
 	    {Whole("fillammo"), ANY, [](Man &man, Arguments) { man.ExecuteCommand(COMMAND_REFILL_AMMO); }},
 	    {"fill", ANY, NO_EFFECT},
-	    {"force", ONE, [](Man &man, Arguments in) { man.ForceEquippedWeaponSlotNumber(in.Integer(0)); }},
+	    {"force", ONE, [](Man &man, Arguments in) { man.GetArms().ForceEquippedWeaponSlotNumber(in.Integer(0)); }},
 	};
 	return RunWord(WORDS, *this, word, given);
 }
@@ -379,7 +381,7 @@ std::optional<int32_t> SkinnedCharacterNode::RunViewWord(const char *word, Argum
 	    {Whole("firstpersonrot"), THREE,
 	     [](Man &man, Arguments in)
 	     {
-		     if (WeaponNode *weapon = man.GetEquippedWeapon())
+		     if (WeaponNode *weapon = man.GetArms().GetEquippedWeapon())
 			     weapon->SetFirstPersonRotation(in.Number(0), in.Number(1), in.Number(2));
 	     }},
 	    {"firstperson", ANY, JUST<&Man::EnterFirstPersonMode>},
@@ -426,8 +428,7 @@ void SkinnedCharacterNode::SetWeaponNode(const char *name)
 	WeaponNode *weapon = WeaponNode::From(gEnvironment->GetLevel().GetNode(name));
 	if (!weapon)
 		return;
-	m_Weapons.m_pEquippedWeapon = weapon;
-	weapon->ForceFPMuzzleFlash(false);
+	m_Arms.Choose(*weapon);
 	m_FirstPerson.SetFirstPersonAttachBone("rhand_attach");
 }
 

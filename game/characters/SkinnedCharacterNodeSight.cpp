@@ -6,6 +6,7 @@
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/squads/Team.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/GPSField.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -35,14 +36,14 @@ KRVECTOR3 SkinnedCharacterNode::GetHeadActualFacing() const
 void SkinnedCharacterNode::GetAISightData(KRVECTOR3 &eye, KRVECTOR3 &direction) const
 {
 	const KRMATRIX sight = GetAISightMatrix();
-	const WeaponNode *weapon = GetEquippedWeapon();
+	const WeaponNode *weapon = m_Arms.GetEquippedWeapon();
 	eye = weapon ? TransformPoint(weapon->GetMode().vLaunchPoint, sight) : sight.GetPos();
 	direction = sight.GetRow(0);
 }
 
 KRMATRIX SkinnedCharacterNode::GetAISightMatrix() const
 {
-	if (const WeaponNode *weapon = GetEquippedWeapon())
+	if (const WeaponNode *weapon = m_Arms.GetEquippedWeapon())
 		return Translation({-BEHIND_MUZZLE, 0, 0}) * weapon->GetTransform();
 	const KRMATRIX &eye = GetFirstPersonMatrix();
 	return MatrixFromRows(eye.GetRow(1), -eye.GetRow(0), eye.GetRow(2), GetHeadPos());
@@ -113,6 +114,13 @@ void SkinnedCharacterNode::MakeTrackable()
 		AddToRadars(*this, TRACK_FRIEND);
 	else if (team->IsHostile(&gHalvecsApp->GetLocalTeam()))
 		AddToRadars(*this, TRACK_HOSTILE);
+}
+
+void SkinnedCharacterNode::GiveHimselfAway()
+{
+	MakeTrackable();
+	if (gGameData->GetDifficulty() == DIFFICULTY_SIMULATION && !(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD))
+		FlashOnRadars(*this, FLASH_ONCE);
 }
 
 void SkinnedCharacterNode::MakeNotTrackable()

@@ -3,11 +3,9 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/scene/level/KRSceneContainer.h"
-#include "engine/script/TimeManager.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/squads/TeamMembers.h"
 #include "game/vehicles/GroundVehicleNode.h"
-#include "game/weapons/WeaponNode.h"
 
 #include <algorithm>
 
@@ -87,23 +85,15 @@ void SkinnedCharacterNode::TakeControlOfGroundVehicle(const char *name, int32_t 
 
 	if (GetCarrier())
 		DetachFrom();
-	if (WeaponNode *weapon = GetEquippedWeapon())
-	{
-		weapon->CeaseFire();
-		m_Weapons.m_pLastWeapon = weapon;
-	}
-	else if (!m_Weapons.m_pLastWeapon)
-		m_Weapons.m_pLastWeapon = GetPrimaryWeapon();
+	m_Arms.LeaveForMountedGun();
 	m_Optics.Zoom(false);
 	m_Optics.ForgetSuspendedZoom();
 	m_Gait.m_bSprinting = false;
-	m_Attack.ForgetPlans();
 	SitUpStraight();
 
 	vehicle->TakeControl(this, seat);
 	EnterMouseLookMode();
-	m_Weapons.m_bWeaponReady = true;
-	SetMaxWeaponAccuracy();
+	m_Arms.TakeMountedGun();
 }
 
 void SkinnedCharacterNode::SitUpStraight()

@@ -2,12 +2,10 @@
 
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/cameras/PlayerCameras.h"
-#include "engine/scene/level/Environment.h"
 #include "engine/settings/KRLanguageStrings.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/vehicles/GroundVehicleNode.h"
-#include "game/weapons/WeaponNode.h"
 
 namespace
 {
@@ -54,7 +52,7 @@ void SkinnedCharacterNode::Render(BaseCameraNode *camera, uint32_t pass, KRAbsol
 {
 	if (IsNotRendered())
 		return;
-	ShowMuzzleFlash();
+	m_Arms.ShowMuzzleFlash();
 	if (gBaseApp->IsSplitScreenMode())
 		UpdateAimParallaxTwistAndPitch();
 
@@ -63,17 +61,6 @@ void SkinnedCharacterNode::Render(BaseCameraNode *camera, uint32_t pass, KRAbsol
 	m_World.SetPos(place + m_vProneRenderOffset);
 	CharacterBody::Render(camera, pass, time);
 	m_World.SetPos(place);
-}
-
-// It is counted in frames that are drawn, so that none is missed.
-void SkinnedCharacterNode::ShowMuzzleFlash()
-{
-	const bool flashes = m_Attack.m_nMuzzleFlashFrames > 0;
-	m_Attack.m_nMuzzleFlashFrames -= flashes;
-	if (WeaponNode *weapon = GetEquippedWeapon())
-		weapon->SetMuzzleFlashVisible(flashes);
-	else if (const VehicleMount *mount = GetMyMount(); mount && mount->pGunWeapon && flashes && HasTriggerDown())
-		mount->pGunWeapon.Get()->SetMuzzleFlashVisible(true); // a mounted gun puts it out by itself
 }
 
 bool SkinnedCharacterNode::IsSeenFromInside() const

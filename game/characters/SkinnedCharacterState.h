@@ -112,11 +112,7 @@ struct CharacterDeath
 {
 	int32_t m_nRagDoll = -1; // slot in the physics
 	bool m_bRagDollActive = false;
-	bool m_bWeaponDroppedOnDeath = false;
 	bool m_bRestrained = false; // his capture has been credited
-	// Put back when he is resurrected
-	bool m_bSavedNightVision = false;
-	std::array<int32_t, 2> m_anSavedRateOfFire = {1, 1}; // of the primary and the secondary weapon
 };
 
 struct KillStreak
@@ -154,87 +150,6 @@ struct HitFlinch
 };
 
 // ---- Weapons
-
-enum WeaponSlot : int32_t
-{
-	SLOT_NONE = -1,
-	SLOT_PRIMARY,
-	SLOT_SECONDARY,
-	SLOT_FRAG,
-	SLOT_SMOKE
-};
-
-// How ForceEquippedWeaponSlotNumber and scripts count them
-enum ForcedSlot : int32_t
-{
-	FORCE_PRIMARY = 1,
-	FORCE_SECONDARY,
-	FORCE_FRAG,
-	FORCE_SMOKE,
-	FORCE_LAUNCHER // the primary weapon in its second fire mode
-};
-
-struct WeaponSlots
-{
-	std::array<Handle<WeaponNode> *, 8> ListReferences();
-
-	Handle<WeaponNode> m_pPrimaryWeapon;
-	Handle<WeaponNode> m_pSecondaryWeapon;
-	Handle<WeaponNode> m_pFragGrenade;
-	Handle<WeaponNode> m_pSmokeGrenade;
-	Handle<WeaponNode> m_pEquippedWeapon;  // the chosen one
-	Handle<WeaponNode> m_pWeaponInHand;    // lags behind that until he has taken it up
-	Handle<WeaponNode> m_pLastWeapon;      // to take up again after a ladder, a mounted gun or a pick-up
-	Handle<WeaponNode> m_pWeaponToReequip; // after a grenade
-	std::string m_strDroppedWeaponNode;
-	bool m_bWeaponReady = false;
-};
-
-struct SpareAmmunition
-{
-	static constexpr size_t TYPES = 22;
-
-	// A type that does not exist has no rounds, and keeps none.
-	int32_t Get(int32_t type) const { return static_cast<size_t>(type) < TYPES ? m_anAmmo[type] : 0; }
-	void Set(int32_t type, int64_t rounds);
-	void Add(int32_t type, int64_t rounds, int64_t most = INT32_MAX); // who has more than that keeps it
-	int32_t Take(int32_t type, int32_t wanted);                       // how many he gets
-
-	std::array<int32_t, TYPES> m_anAmmo = {};
-	bool m_bUnlimitedAmmo = false;
-	bool m_bAutoReload = false; // a player's trigger on an empty magazine reloads; by the difficulty
-};
-
-struct AttackState
-{
-	void ForgetPlans() { m_bReloadRequested = m_bGrenadeThrown = m_bGrenadeRolled = false; } // for another weapon
-
-	KRAbsoluteTime m_tLastShot;
-	int32_t m_nMuzzleFlashFrames = 0;
-	bool m_bAttackStarted = false; // he attacks again when the weapon is ready
-	bool m_bGrenadeThrown = false; // the next attack rolls the grenade
-	bool m_bGrenadeRolled = false; // and no other is taken up after it
-	bool m_bReloadRequested = false;
-};
-
-struct ShootingAccuracy
-{
-	static constexpr size_t MODIFIERS = 10;
-
-	float RateShot(bool applyRecoil, const CharacterTuning &tuning); // a brain's, 0..1; its recoil spoils the next
-	void NoteView(float yaw, float pitch, float costPerDegree);
-
-	float m_fAccuracy = 0; // 0..1
-	float m_fInjuryAccuracy = 1;
-	float m_fRecoilAccuracy = 1;
-	float m_fMaxWeaponAccuracy = 1; // the cap for a brain, and without a weapon
-	float m_fShotStress = 0;        // 0..1, from being shot at
-	float m_fAccuracyLastYaw = 0;
-	float m_fAccuracyLastPitch = 0;
-	// From his profile: a factor for each of these weapons
-	std::array<uint32_t, MODIFIERS> m_anAccuracyWeaponCode = {};
-	std::array<float, MODIFIERS> m_afAccuracyMod = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
-};
 
 // Aim assist. The view names a target, but nothing steers towards it.
 struct MagneticAim

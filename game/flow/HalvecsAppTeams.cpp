@@ -55,7 +55,7 @@ void HandToSecondPlayer(SkinnedCharacterNode &mate)
 	mate.GetIdentity().m_nCharacterFlags |= CHARACTER_PLAYER;
 	mate.SetFlag(NODE_ANSWERS_SWEEPS, false);
 	TakeOutOfSight(mate);
-	if (WeaponNode *weapon = mate.GetEquippedWeapon())
+	if (WeaponNode *weapon = mate.GetArms().GetEquippedWeapon())
 		TakeOutOfSight(*weapon);
 }
 

@@ -62,7 +62,7 @@ void HalvecsViewPort::ZoomUpdate()
 	if (!GetCamera() || GetCamera()->GetCameraType() == CAMERA_DEATH)
 		return;
 	const SkinnedCharacterNode *character = GetFocusCharacter();
-	WeaponNode *weapon = character ? character->GetEquippedWeapon() : nullptr;
+	WeaponNode *weapon = character ? character->GetArms().GetEquippedWeapon() : nullptr;
 	ShowReticles(!m_bZoomed && !(weapon && weapon->IsSighted()));
 	if (m_bZoomed && m_pZoomSights)
 		return SetFOVX(m_pZoomSights->GetFOV());

@@ -108,7 +108,7 @@ ReticleContext ClassifyCharacter(const SkinnedCharacterNode &other, const Skinne
 	if (squad && squad == other.GetTeam())
 		return CONTEXT_FRIEND;
 	if (other.IsDead())
-		return !other.IsHumanPlayer() && other.HasAmmo() ? CONTEXT_BODY : CONTEXT_NONE;
+		return !other.IsHumanPlayer() && other.GetArms().HasAmmo() ? CONTEXT_BODY : CONTEXT_NONE;
 	if (!player)
 		return CONTEXT_NONE;
 	if (squad && squad->IsHostile(other.GetTeam()))

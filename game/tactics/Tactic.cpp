@@ -52,7 +52,7 @@ void Tactic::Refresh(KRAbsoluteTime now)
 	if (!GetCover() || !m_bInCover)
 		m_bFaceCoverDir = false;
 	ChooseAimTarget();
-	if (m_Character.GetEquippedWeapon())
+	if (m_Character.GetArms().GetEquippedWeapon())
 		DecideToLowerGun(now);
 	CheckStillInCover(now);
 	if (m_bInCover)

@@ -122,7 +122,7 @@ bool TacticEngage::DecideToThrowGrenade(KRAbsoluteTime now)
 	constexpr KRVECTOR3 A_LITTLE_HIGHER{0, 0, 10};
 	const SkinnedCharacterNode *enemy = m_AI.GetAimCharacter();
 	const CoverPoint *own = GetCover(), *his = enemy ? enemy->GetCoverPoint() : nullptr;
-	if (now < m_tNextGrenade || !m_Character.HasFragGrenades() || !own || !m_bInCover || !his ||
+	if (now < m_tNextGrenade || !m_Character.GetArms().HasFragGrenades() || !own || !m_bInCover || !his ||
 	    !gCoverPointManager->ThreatInCoverCone(*own, his->position))
 		return false;
 	const std::optional<KRVECTOR3> from = gCoverPointManager->GetPoppedHeadPosition(*own);
@@ -132,7 +132,7 @@ bool TacticEngage::DecideToThrowGrenade(KRAbsoluteTime now)
 	    gCoverPointManager->GetPoppedHeadPosition(*his).value_or(his->position + A_LITTLE_HIGHER) + A_LITTLE_HIGHER;
 	const IgnoreInSweeps himself(&m_Character);
 	return !gEnvironment->SphereIntersectsAnything(GetScene(), *from, to - *from, 2, SWEEP_SHOT) &&
-	       PlanThrow(m_Character, *m_Character.GetFragGrenade(), *from, his->position);
+	       PlanThrow(m_Character, *m_Character.GetArms().GetFragGrenade(), *from, his->position);
 }
 
 bool TacticEngage::DecideToLowerGun(KRAbsoluteTime)

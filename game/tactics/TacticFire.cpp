@@ -97,12 +97,12 @@ bool Tactic::LookToThrow(KRVECTOR3 direction, float tolerance)
 
 void Tactic::ReloadIfNeededAndNoTarget(KRAbsoluteTime)
 {
-	const WeaponSlot slot = m_Character.GetEquippedWeaponType();
+	const WeaponSlot slot = m_Character.GetArms().GetEquippedWeaponType();
 	if (slot != SLOT_PRIMARY && slot != SLOT_SECONDARY)
 		return;
-	const WeaponNode &weapon = *m_Character.GetEquippedWeapon();
+	const WeaponNode &weapon = *m_Character.GetArms().GetEquippedWeapon();
 	if (weapon.GetRoundsInClip() >= gAmmoManager->GetAmmoTypeData(weapon.GetAmmoType()).nClipSize / 3 ||
-	    !m_Character.HasSpareRounds() || GetSurity() >= WORTH_A_LOOK)
+	    !m_Character.GetArms().HasSpareRounds() || GetSurity() >= WORTH_A_LOOK)
 		return;
 	PopIntoCover();
 	Do(COMMAND_RELOAD);

@@ -74,10 +74,10 @@ void TacticFlee::LeaveLevel()
 	Vanish();
 	if (Spawner *spawner = m_Character.GetSpawner())
 		spawner->SpawnDied(&m_Character);
-	for (WeaponNode *weapon : {m_Character.GetPrimaryWeapon(), m_Character.GetPistol()})
+	for (WeaponNode *weapon : {m_Character.GetArms().GetPrimaryWeapon(), m_Character.GetArms().GetPistol()})
 		if (weapon)
 		{
 			weapon->MarkForDeletion();
-			m_Character.ClearWeaponPointer(weapon);
+			m_Character.GetArms().ClearWeaponPointer(weapon);
 		}
 }

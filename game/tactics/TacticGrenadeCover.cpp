@@ -71,7 +71,7 @@ TacticGrenadeCover::Stage TacticGrenadeCover::Step(KRAbsoluteTime now)
 
 bool TacticGrenadeCover::HoldsLiveGrenade() const
 {
-	const WeaponNode *weapon = m_Character.GetEquippedWeapon();
+	const WeaponNode *weapon = m_Character.GetArms().GetEquippedWeapon();
 	return weapon && weapon->IsGrenade() && weapon->IsReadied();
 }
 
@@ -80,22 +80,22 @@ TacticGrenadeCover::Stage TacticGrenadeCover::TakeGrenade()
 	if (!GetCover())
 		return Stage::TakeRifle;
 	m_AI.SetLookInDirection(GetCover()->direction);
-	if (m_Character.GetEquippedWeaponType() == SLOT_FRAG)
+	if (m_Character.GetArms().GetEquippedWeaponType() == SLOT_FRAG)
 		return Stage::PullPin;
-	if (GetBody().IsEquipped() && m_Character.CanEquip())
+	if (GetBody().IsEquipped() && m_Character.GetArms().CanEquip())
 		Do(COMMAND_EQUIP_FRAG);
 	return Stage::TakeGrenade;
 }
 
 TacticGrenadeCover::Stage TacticGrenadeCover::PullPin()
 {
-	if (!m_Character.CanFireWeapon() || GetBody().IsReadying())
+	if (!m_Character.GetArms().CanFireWeapon() || GetBody().IsReadying())
 		return Stage::PullPin;
 	const SkinnedCharacterNode *enemy = m_AI.GetAimCharacter();
 	const CoverPoint *his = enemy ? enemy->GetCoverPoint() : nullptr;
 	if (!GetCover() || !his)
 		return Stage::TakeRifle;
-	WeaponNode &grenade = *m_Character.GetEquippedWeapon();
+	WeaponNode &grenade = *m_Character.GetArms().GetEquippedWeapon();
 	const KRVECTOR3 from = gCoverPointManager->GetPoppedHeadPosition(*GetCover()).value_or(m_Character.GetHeadPos());
 	const std::optional<GrenadeThrow> plan = PlanThrow(m_Character, grenade, from, his->position);
 	if (!plan)
@@ -167,8 +167,9 @@ TacticGrenadeCover::Stage TacticGrenadeCover::HideAgain()
 
 TacticGrenadeCover::Stage TacticGrenadeCover::TakeRifle(KRAbsoluteTime now)
 {
-	const bool holdsGun = m_Character.GetEquippedWeapon() && m_Character.GetEquippedWeaponType() != SLOT_FRAG;
-	if (holdsGun || !m_Character.GetPrimaryWeapon())
+	const bool holdsGun =
+	    m_Character.GetArms().GetEquippedWeapon() && m_Character.GetArms().GetEquippedWeaponType() != SLOT_FRAG;
+	if (holdsGun || !m_Character.GetArms().GetPrimaryWeapon())
 	{
 		if (GetBody().IsEquipping())
 			return Stage::TakeRifle;
@@ -176,7 +177,7 @@ TacticGrenadeCover::Stage TacticGrenadeCover::TakeRifle(KRAbsoluteTime now)
 		return Stage::Fight;
 	}
 	m_AI.ReleaseTrigger();
-	if (m_Character.CanEquip())
+	if (m_Character.GetArms().CanEquip())
 		Do(COMMAND_EQUIP_RIFLE_ONLY);
 	return Stage::TakeRifle;
 }

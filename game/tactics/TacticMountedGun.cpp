@@ -189,7 +189,7 @@ void TacticEngageFixed::AttackIfPossible(KRAbsoluteTime now)
 	m_Character.AimGun(expected);
 	if (!IsGunOnTarget())
 		m_AI.ReleaseTrigger();
-	else if (!m_Character.HasTriggerDown())
+	else if (!m_Character.GetArms().HasTriggerDown())
 		Do(COMMAND_ATTACK);
 }
 

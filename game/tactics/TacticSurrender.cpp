@@ -49,7 +49,7 @@ void TacticSurrender::GiveUp()
 		Say("intense_surrender_random");
 		Do(COMMAND_SURRENDER, RELEASED);
 	}
-	if (const Handle<WeaponNode> weapon = m_Character.GetEquippedWeapon(); weapon.Get())
+	if (const Handle<WeaponNode> weapon = m_Character.GetArms().GetEquippedWeapon(); weapon.Get())
 	{
 		Do(COMMAND_DROP_WEAPON, RELEASED);
 		if (weapon.Get())
@@ -73,7 +73,7 @@ void TacticSurrender::DecideTactic(KRAbsoluteTime now)
 	{
 		if (m_tCharge >= now)
 			return;
-		m_bFake = m_Character.GetPistol() != nullptr;
+		m_bFake = m_Character.GetArms().GetPistol() != nullptr;
 		if (m_bFake)
 		{
 			Do(COMMAND_EQUIP_ALT_RIFLE);
@@ -97,10 +97,10 @@ bool TacticSurrender::HasNerveAgain() const
 
 bool TacticSurrender::TakeUpWeapon()
 {
-	if (m_Character.GetEquippedWeapon()) // he has only cowered
+	if (m_Character.GetArms().GetEquippedWeapon()) // he has only cowered
 		return true;
 	const WeaponNode *found = m_AI.GetNearestDiscardedWeapon();
-	const bool hasPistol = m_Character.GetPistol() != nullptr;
+	const bool hasPistol = m_Character.GetArms().GetPistol() != nullptr;
 	if (found && (found->IsNodeOfType(NODECLASS_RIFLE) || (found->IsNodeOfType(NODECLASS_PISTOL) && !hasPistol)))
 		return m_Character.ExecuteCommand(COMMAND_PICK_UP, found->GetName());
 	if (hasPistol)

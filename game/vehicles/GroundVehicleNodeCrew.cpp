@@ -124,7 +124,7 @@ int32_t GroundVehicleNode::TakeControl(SkinnedCharacterNode *character, int32_t 
 	m_Driving.fCruiseSpeed = m_Path.bEnded ? 0 : m_File.dynamics.m_Chassis.fMaxSpeed;
 	m_Crew.vSeatOffset = TransformPoint(character->GetPos(), Inverse(m_World));
 	Seat(*character, seat);
-	character->InstantUnequip();
+	character->GetArms().InstantUnequip();
 	if (HalvecsAI *brain = character->GetAI())
 	{
 		brain->ClearFormationOrders();

@@ -294,7 +294,7 @@ void GroundVehicleNode::GetFiringData(FireData &shot, WeaponNode &gun)
 {
 	for (const VehicleMount &mount : m_File.aMounts)
 		if (mount.pGunWeapon.Get() == &gun && IsSeated(mount))
-			return mount.pGunner.Get()->GetFiringData(shot, false, &gun);
+			return mount.pGunner.Get()->GetArms().GetFiringData(shot, false, &gun);
 
 	shot.vLaunchPos = shot.muzzleMatrix.GetPos();
 	shot.vVelocity = gun.GetTransform().GetRow(0) * Length(gun.GetMode().vVelocity);

@@ -193,7 +193,7 @@ void WeaponNode::RefreshTrigger(KRAbsoluteTime now)
 	if (!GetCharacter())
 		Fire();
 	else if (!IsGrenade()) // his animation decides when that leaves the hand
-		GetCharacter()->FireAgain();
+		GetCharacter()->GetArms().FireAgain();
 	m_Trigger.tDue.reset();
 }
 
@@ -226,7 +226,7 @@ FireData WeaponNode::AskHolderForShot()
 	FireData shot;
 	shot.muzzleMatrix = Translation(GetMode().vLaunchPoint) * GetTransform();
 	if (SkinnedCharacterNode *character = GetCharacter())
-		character->GetFiringData(shot, true, nullptr);
+		character->GetArms().GetFiringData(shot, true, nullptr);
 	else if (auto *platform = dynamic_cast<GunPlatform *>(GetOwner()))
 		platform->GetFiringData(shot, *this);
 

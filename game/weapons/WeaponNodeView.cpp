@@ -228,7 +228,7 @@ bool WeaponNode::RenderFirstPersonGeometry(const KRMATRIX &hand, BaseCameraNode 
 		return false;
 	if (const SkinnedCharacterNode *character = SkinnedCharacterNode::From(GetCarrier()))
 	{
-		if (character->ShowsMuzzleFlash())
+		if (character->GetArms().ShowsMuzzleFlash())
 			ForceFPMuzzleFlash(true);
 		else
 			HideFlash();

@@ -65,7 +65,7 @@ TEST_F(GameTest, AGamepadSprintsLiesDownAndFiresEachGunFromHipAndSights)
 	for (const auto slot : {SLOT_PRIMARY, SLOT_SECONDARY})
 	{
 		ASSERT_TRUE(he.Take(slot));
-		const WeaponNode &gun = *he.Self().GetEquippedWeapon();
+		const WeaponNode &gun = *he.Self().GetArms().GetEquippedWeapon();
 		const int32_t full = gun.GetRoundsInClip();
 		for (const bool zoomed : {false, true})
 		{

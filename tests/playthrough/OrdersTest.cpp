@@ -123,7 +123,7 @@ public:
 	bool Throws(bool smoke)
 	{
 		for (SkinnedCharacterNode *mate : GetMates())
-			if (!(smoke ? mate->HasSmokeGrenades() : mate->HasFragGrenades()))
+			if (!(smoke ? mate->GetArms().HasSmokeGrenades() : mate->GetArms().HasFragGrenades()))
 				BattleScene::GiveGrenades(*mate);
 		m_Grenade.reset();
 		Order(smoke ? Control::Melee : Control::RateOfFire);

@@ -52,13 +52,13 @@ bool BreakTheCrates(ScriptedPlayer &he)
 	he.Tap(Control::Zoom, 0.5f);
 	MUST(he.Self().GetOptics().IsZoomed() && ShootCrate(he, 23));
 	he.Pause(5.5f); // for the cow
-	const WeaponNode &rifle = *he.Self().GetPrimaryWeapon();
+	const WeaponNode &rifle = *he.Self().GetArms().GetPrimaryWeapon();
 	const int32_t left = rifle.GetRoundsInClip();
 	he.Tap(Control::Reload, 4);
 	MUST(rifle.GetRoundsInClip() > left);
-	const int32_t spare = he.Self().GetAmmunition().Get(AMMO_M16);
+	const int32_t spare = he.Self().GetArms().GetAmmunition().Get(AMMO_M16);
 	MUST(he.WalkTo(26.6f, 9.5f) && he.WalkTo(28, 11));
-	MUST(he.Self().GetAmmunition().Get(AMMO_M16) > spare);
+	MUST(he.Self().GetArms().GetAmmunition().Get(AMMO_M16) > spare);
 
 	MUST(he.Take(SLOT_SECONDARY) && ShootCrate(he, 27));
 	for (int throws = 0; throws < 3 && gGameData->GetCheckpoint() == 2; ++throws)

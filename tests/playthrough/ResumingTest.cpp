@@ -39,7 +39,7 @@ Situation Situation::Take()
 		if (member->IsConscious())
 			now.places[member->GetName()] = ScriptedPlayer::Feet(*member);
 
-	const CarriedGear gear = ScriptedPlayer::Self().GetCarriedGear();
+	const CarriedGear gear = ScriptedPlayer::Self().GetArms().GetCarriedGear();
 	for (const CarriedGear::Gun &gun : gear.guns)
 		now.facts[StrFormat("rounds in gun %d", gun.code)] = gun.rounds[0];
 	now.facts["spare rounds"] = std::accumulate(gear.reserve.begin(), gear.reserve.end(), 0);

@@ -202,7 +202,7 @@ bool ScriptedPlayer::Open(const char *doorway, KRVECTOR3 middle)
 bool ScriptedPlayer::Climb(KRVECTOR3 rung, Control way)
 {
 	const auto isOff = [] { return !IsPlaying() || !Self().m_pLadder; };
-	const auto hasFreeHands = [] { return IsPlaying() && Self().CanEquip(); };
+	const auto hasFreeHands = [] { return IsPlaying() && Self().GetArms().CanEquip(); };
 	for (int tries = 0; tries < 5 && isOff() && Until(hasFreeHands, 5); ++tries) // a mate on the rungs hides them
 		Use(rung);
 	return !isOff() && HoldUntil(way, isOff, 15) && IsPlaying();
@@ -212,10 +212,12 @@ bool ScriptedPlayer::Take(WeaponSlot slot)
 {
 	if (!IsPlaying())
 		return false;
-	if (const WeaponSlot held = Self().GetEquippedWeaponType(); held != slot)
+	if (const WeaponSlot held = Self().GetArms().GetEquippedWeaponType(); held != slot)
 		Choose(Control::Weapons, FindWeaponArm(slot == SLOT_PRIMARY ? held : slot));
-	const auto isReady = [=]
-	{ return IsPlaying() && Self().GetEquippedWeaponType() == slot && !Self().GetAnimState().IsTransitioning(); };
+	const auto isReady = [=] {
+		return IsPlaying() && Self().GetArms().GetEquippedWeaponType() == slot &&
+		       !Self().GetAnimState().IsTransitioning();
+	};
 	return Until(isReady, 4);
 }
 

@@ -130,21 +130,21 @@ bool ScriptedPlayer::AreAllBeaten()
 
 void ScriptedPlayer::KeepWeaponLoaded(bool enemyInSight)
 {
-	const WeaponNode *gun = Self().GetEquippedWeapon();
+	const WeaponNode *gun = Self().GetArms().GetEquippedWeapon();
 	if (!gun || gun->IsGrenade() || Self().GetAnimState().IsTransitioning())
 		return;
-	if (Self().GetAmmunition().Get(gun->GetAmmoType()) > 0)
+	if (Self().GetArms().GetAmmunition().Get(gun->GetAmmoType()) > 0)
 	{
 		if (gun->GetRoundsInClip() < (enemyInSight ? 1 : 4))
 			Tap(Control::Reload, 0);
 	}
-	else if (!gun->HasAmmo() && Self().GetEquippedWeaponType() == SLOT_PRIMARY)
+	else if (!gun->HasAmmo() && Self().GetArms().GetEquippedWeaponType() == SLOT_PRIMARY)
 		Take(SLOT_SECONDARY);
 }
 
 bool ScriptedPlayer::UseScope(bool wanted)
 {
-	const WeaponNode *gun = Self().GetEquippedWeapon();
+	const WeaponNode *gun = Self().GetArms().GetEquippedWeapon();
 	if (!gun || !std::string_view(WeaponManager::GetTypeName(uint32_t(gun->GetWeaponType()))).ends_with("scope"))
 		return false;
 	if (Self().GetOptics().IsZoomed() != wanted && !Self().GetAnimState().IsTransitioning())

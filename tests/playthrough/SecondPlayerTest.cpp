@@ -30,13 +30,13 @@ struct TwoPlayers : GameTest, Logbook, ScriptedPlayer
 	// How many rounds have left his rifle
 	int32_t SecondFires()
 	{
-		const int32_t before = Rifleman().GetEquippedWeapon()->GetRoundsInClip();
+		const int32_t before = Rifleman().GetArms().GetEquippedWeapon()->GetRoundsInClip();
 		for (const Sint16 way : {SDL_JOYSTICK_AXIS_MAX, SDL_JOYSTICK_AXIS_MIN})
 		{
 			second->Push(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, way);
 			Pause(0.3f);
 		}
-		return before - Rifleman().GetEquippedWeapon()->GetRoundsInClip();
+		return before - Rifleman().GetArms().GetEquippedWeapon()->GetRoundsInClip();
 	}
 
 	// He is in the first player's view, and takes neither that nor his hands from him.
@@ -49,9 +49,9 @@ struct TwoPlayers : GameTest, Logbook, ScriptedPlayer
 		EXPECT_GT(GetDistanceTo(start), 1);
 		EXPECT_LT(Distance(Rifleman().GetPos(), Self().GetPos()), 10);
 		EXPECT_TRUE(Shows("riflemanhud"));
-		const int32_t own = Self().GetEquippedWeapon()->GetRoundsInClip();
+		const int32_t own = Self().GetArms().GetEquippedWeapon()->GetRoundsInClip();
 		EXPECT_GT(SecondFires(), 0);
-		EXPECT_EQ(Self().GetEquippedWeapon()->GetRoundsInClip(), own);
+		EXPECT_EQ(Self().GetArms().GetEquippedWeapon()->GetRoundsInClip(), own);
 	}
 
 	std::optional<TestGamepad> second;

@@ -29,7 +29,7 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 	std::vector<std::pair<std::string, KRVECTOR3>> squad;
 	for (const SkinnedCharacterNode *member : app.GetLocalTeam().GetMembers())
 		squad.emplace_back(member->GetName(), Feet(*member));
-	const int32_t rounds = Self().GetPrimaryWeapon()->GetRoundsInClip();
+	const int32_t rounds = Self().GetArms().GetPrimaryWeapon()->GetRoundsInClip();
 
 	for (SkinnedCharacterNode *mate : app.GetLocalTeam().GetMembers())
 		mate->BeAGod(mate != &Self()); // the nest's gun reaches them in the street
@@ -45,7 +45,7 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 	ASSERT_TRUE(Restart());
 	EXPECT_EQ(gGameData->GetCheckpoint(), 2u);
 	EXPECT_EQ(Self().GetCameraType(), CAMERA_FIRST_PERSON);
-	EXPECT_EQ(Self().GetPrimaryWeapon()->GetRoundsInClip(), rounds);
+	EXPECT_EQ(Self().GetArms().GetPrimaryWeapon()->GetRoundsInClip(), rounds);
 	for (const auto &[name, place] : squad)
 	{
 		ASSERT_TRUE(Find(name.c_str())) << name;

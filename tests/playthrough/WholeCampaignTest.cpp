@@ -98,7 +98,7 @@ TEST_F(Playthrough, ACarefulPlayerGetsFromTheFirstStartToTheCreditsSlowly)
 	ASSERT_TRUE(Follow(he, VILLAGE_ROUTE));
 	const CarriedGear leftWith = gGameData->GetPlayerStats(0).gear;
 	ASSERT_TRUE(he.ReadOnTo(eHALVECS_PLAY));
-	const CarriedGear cameWith = he.Self().GetCarriedGear();
+	const CarriedGear cameWith = he.Self().GetArms().GetCarriedGear();
 	EXPECT_EQ(cameWith.guns[0].name, "rifle_m203");
 	EXPECT_EQ(cameWith.guns[0].rounds, leftWith.guns[0].rounds);
 	EXPECT_EQ(cameWith.reserve, leftWith.reserve);

@@ -65,9 +65,10 @@ void SendAway(SkinnedCharacterNode &character)
 	else if (team->IsOn(SIDE_ENEMY))
 	{
 		if (character.GetAnimState().IsRestrained() ||
-		    !(character.GetSecondaryWeapon() || character.GetPrimaryWeapon()))
+		    !(character.GetArms().GetSecondaryWeapon() || character.GetArms().GetPrimaryWeapon()))
 			return;
-		character.ExecuteCommand(character.GetSecondaryWeapon() ? COMMAND_EQUIP_ALT_RIFLE : COMMAND_EQUIP_RIFLE);
+		character.ExecuteCommand(character.GetArms().GetSecondaryWeapon() ? COMMAND_EQUIP_ALT_RIFLE
+		                                                                  : COMMAND_EQUIP_RIFLE);
 	}
 	brain->DemandTactic(TACTIC_FLEE);
 	brain->GetTacticChoice().m_bTacticLocked = true;

@@ -42,25 +42,25 @@ void HandOutWeapons(SkinnedCharacterNode &character, const Loadout &loadout)
 	const std::string name = character.GetName();
 	const auto makeGrenade = [&](const char *type)
 	{ return MakeWeapon(character, WeaponManager::WeaponTypeIDFromTypeString(type), type + name); };
-	character.SetPrimaryWeapon(MakeWeapon(character, loadout.nPrimary, "primary" + name + "0"));
-	character.SetSecondaryWeapon(MakeWeapon(character, loadout.nSecondary, "secondary" + name + "0"));
+	character.GetArms().SetPrimaryWeapon(MakeWeapon(character, loadout.nPrimary, "primary" + name + "0"));
+	character.GetArms().SetSecondaryWeapon(MakeWeapon(character, loadout.nSecondary, "secondary" + name + "0"));
 	if (loadout.nFragGrenades > 0)
-		character.SetFragGrenade(makeGrenade(FRAG_GRENADE_TYPE));
+		character.GetArms().SetFragGrenade(makeGrenade(FRAG_GRENADE_TYPE));
 	if (loadout.nSmokeGrenades > 0)
-		character.SetSmokeGrenade(makeGrenade(SMOKE_GRENADE_TYPE));
+		character.GetArms().SetSmokeGrenade(makeGrenade(SMOKE_GRENADE_TYPE));
 }
 
 void TakeUpGun(SkinnedCharacterNode &character, bool secondary)
 {
-	WeaponNode *wanted = character.GetWeapon(secondary ? SLOT_SECONDARY : SLOT_PRIMARY);
-	if (WeaponNode *gun = wanted ? wanted : character.GetWeapon(secondary ? SLOT_PRIMARY : SLOT_SECONDARY))
-		character.EquipAribitaryWeapon(gun);
+	WeaponNode *wanted = character.GetArms().GetWeapon(secondary ? SLOT_SECONDARY : SLOT_PRIMARY);
+	if (WeaponNode *gun = wanted ? wanted : character.GetArms().GetWeapon(secondary ? SLOT_PRIMARY : SLOT_SECONDARY))
+		character.GetArms().EquipAribitaryWeapon(gun);
 }
 
 void LoadCarriedRounds(SkinnedCharacterNode &character, const CarriedGear &gear)
 {
 	for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY})
-		if (WeaponNode *gun = character.GetWeapon(slot))
+		if (WeaponNode *gun = character.GetArms().GetWeapon(slot))
 			for (int32_t mode = 0; mode < std::min<int32_t>(gun->GetNumFireModes(), 2); ++mode)
 				gun->SetRoundsInClip(mode, gear.guns[slot].rounds[mode]);
 
@@ -68,7 +68,7 @@ void LoadCarriedRounds(SkinnedCharacterNode &character, const CarriedGear &gear)
 	for (int32_t index = 0; index < std::ssize(gear.reserve); ++index)
 	{
 		const uint32_t code = gear.ammoHashes[index];
-		character.GetAmmunition().Set(
+		character.GetArms().GetAmmunition().Set(
 		    code == AmmoManager::GetNameCode(index) ? index : gAmmoManager->GetAmmoTypeIndexByHash(code),
 		    gear.reserve[index]);
 	}
@@ -80,13 +80,14 @@ void TakeUpAsCarried(SkinnedCharacterNode &character, const CarriedGear &gear)
 	TakeUpGun(character, (grenade ? gear.lastGun : gear.slotInHand) == CarriedGear::SECONDARY);
 	if (grenade)
 	{
-		character.SetWeaponToReequip(character.GetEquippedWeapon());
-		character.ForceEquippedWeaponSlotNumber(gear.slotInHand == CarriedGear::FRAG ? FORCE_FRAG : FORCE_SMOKE);
+		character.GetArms().SetWeaponToReequip(character.GetArms().GetEquippedWeapon());
+		character.GetArms().ForceEquippedWeaponSlotNumber(gear.slotInHand == CarriedGear::FRAG ? FORCE_FRAG
+		                                                                                       : FORCE_SMOKE);
 		return;
 	}
 	if (gear.slotInHand == CarriedGear::PRIMARY && gear.fireMode == 1)
-		character.ForceEquippedWeaponSlotNumber(FORCE_LAUNCHER);
-	if (WeaponNode *gun = character.GetEquippedWeapon())
+		character.GetArms().ForceEquippedWeaponSlotNumber(FORCE_LAUNCHER);
+	if (WeaponNode *gun = character.GetArms().GetEquippedWeapon())
 		gun->SetRateOfFire(gear.rateOfFire);
 }
 
@@ -177,7 +178,7 @@ SkinnedCharacterNode *Spawner::CreateSpawnCharacter(bool now)
 	character->DoInitialBind();
 	Outfit(*character);
 	if (resurrected)
-		character->RestoreWeaponStates();
+		character->GetArms().RestoreWeaponStates();
 	Instruct(*character);
 
 	const bool shown = now && IsCheckpointCurrent();
@@ -239,8 +240,8 @@ void Spawner::Outfit(SkinnedCharacterNode &character) const
 	else
 	{
 		HandOutWeapons(character, loadout);
-		character.LoadStartingAmmoClips(loadout.nPistolClips, loadout.nRifleClips, loadout.nRifleAltClips,
-		                                loadout.nFragGrenades, loadout.nSmokeGrenades, false);
+		character.GetArms().LoadStartingAmmoClips(loadout.nPistolClips, loadout.nRifleClips, loadout.nRifleAltClips,
+		                                          loadout.nFragGrenades, loadout.nSmokeGrenades, false);
 		TakeUpGun(character, false);
 	}
 

@@ -200,7 +200,7 @@ int32_t Team::GetFirstMemberIndexWithGrenade(uint32_t tactic, bool selectedOnly)
 		    (tactic != ANY_TACTIC && GetTacticOf(*mate) != tactic))
 			continue;
 		++candidates;
-		if (mate->HasFragGrenades())
+		if (mate->GetArms().HasFragGrenades())
 			return candidates;
 	}
 	return -1;
@@ -257,7 +257,7 @@ SkinnedCharacterNode *Team::GetGunner() const
 	SkinnedCharacterNode *gunner = nullptr;
 	for (SkinnedCharacterNode *member : GetMembers())
 		if (CanTakeOrders(*member) &&
-		    (isMachineGun(member->GetPrimaryWeapon()) || isMachineGun(member->GetEquippedWeapon())))
+		    (isMachineGun(member->GetArms().GetPrimaryWeapon()) || isMachineGun(member->GetArms().GetEquippedWeapon())))
 			gunner = member;
 	return gunner;
 }

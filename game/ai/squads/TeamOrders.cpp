@@ -185,7 +185,7 @@ void Team::OrderGrenade(const LookedAt &place, bool smoke)
 	for (SkinnedCharacterNode *mate : round.GetMates())
 	{
 		HalvecsAI &brain = *mate->GetAI();
-		const WeaponNode *grenade = mate->GetWeapon(smoke ? SLOT_SMOKE : SLOT_FRAG);
+		const WeaponNode *grenade = mate->GetArms().GetWeapon(smoke ? SLOT_SMOKE : SLOT_FRAG);
 		if (grenade && grenade->HasAmmo() && round.Hear(*mate, brain.OrderGrenade(place, smoke)))
 			return round.Answer();
 		if (brain.GetTacticType() == TACTIC_GRENADE) // it is in his hand already
@@ -213,8 +213,8 @@ void Team::OrderSuppressCover(const LookedAt &place, bool cover)
 	for (SkinnedCharacterNode *mate : round.GetMates())
 	{
 		HalvecsAI &brain = *mate->GetAI();
-		const WeaponNode *held = mate->GetEquippedWeapon();
-		if (mate->HasRoundsFor(!held && mate->IsInVehicle() ? mate->GetPrimaryWeapon() : held))
+		const WeaponNode *held = mate->GetArms().GetEquippedWeapon();
+		if (mate->GetArms().HasRoundsFor(!held && mate->IsInVehicle() ? mate->GetArms().GetPrimaryWeapon() : held))
 			round.Hear(*mate, cover ? brain.OrderCover(place) : brain.OrderSuppress(place));
 		else
 			round.Excuse(*mate, "order_cantammo");
@@ -226,7 +226,7 @@ void Team::OrderTarget(Node *target)
 {
 	OrderRound round(*this);
 	for (SkinnedCharacterNode *mate : round.GetMates())
-		if (mate->HasRoundsFor(mate->GetEquippedWeapon()))
+		if (mate->GetArms().HasRoundsFor(mate->GetArms().GetEquippedWeapon()))
 			round.Hear(*mate, mate->GetAI()->OrderTarget(target));
 		else
 			round.Excuse(*mate, "order_cantammo");

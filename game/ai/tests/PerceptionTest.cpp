@@ -220,7 +220,7 @@ TEST(Gunnery, TurnsAndFiresBurstsWithPausesThenReloads)
 	EXPECT_EQ(scene.CountShots(0.2f), 0) << "he needs a moment";
 
 	int bursts = 0, silence = 99, shots = 0;
-	const int32_t magazine = scene.guard.GetEquippedWeapon()->GetRoundsInClip();
+	const int32_t magazine = scene.guard.GetArms().GetEquippedWeapon()->GetRoundsInClip();
 	for (int tenth = 0; tenth < 400 && shots <= magazine; ++tenth)
 	{
 		const int32_t fired = scene.CountShots(0.1f);
@@ -237,13 +237,13 @@ TEST(Gunnery, DrawsHisPistolWhenTheLastMagazineIsEmpty)
 {
 	Duel scene;
 	WeaponNode &pistol = scene.MakeWeapon(scene.guard, "pistol_m1911");
-	scene.guard.SetSecondaryWeapon(&pistol);
-	WeaponNode &rifle = *scene.guard.GetEquippedWeapon();
-	scene.guard.GetAmmunition().Set(rifle.GetAmmoType(), 0);
+	scene.guard.GetArms().SetSecondaryWeapon(&pistol);
+	WeaponNode &rifle = *scene.guard.GetArms().GetEquippedWeapon();
+	scene.guard.GetArms().GetAmmunition().Set(rifle.GetAmmoType(), 0);
 	rifle.SetRoundsInClip(0, 1);
 
 	EXPECT_GT(scene.CountShots(8), 1);
-	EXPECT_EQ(scene.guard.GetEquippedWeapon(), &pistol);
+	EXPECT_EQ(scene.guard.GetArms().GetEquippedWeapon(), &pistol);
 }
 
 TEST(Gunnery, StrikesOneWhoIsAtArmsLength)
@@ -278,7 +278,7 @@ TEST(Gunnery, HoldsHisFire)
 		     scene.AddWall({100, -200, 0}, {110, 200, 200});
 	     }},
 	    {"against orders", [](Duel &scene) { scene.brain.OrderToggleFiring(); }},
-	    {"at the unarmed", [](Duel &scene) { scene.player.DeleteWeapons(); }},
+	    {"at the unarmed", [](Duel &scene) { scene.player.GetArms().DeleteWeapons(); }},
 	};
 	for (const auto &[what, arrange] : cases)
 	{
@@ -299,8 +299,8 @@ TEST(Gunnery, StopsABurstForAFriendWithoutWaitingForHisTurnToThink)
 	scene.guard.ExecuteCommand(COMMAND_ROF_AUTO);
 	scene.guard.ExecuteCommand(COMMAND_ATTACK);
 	scene.Step();
-	ASSERT_TRUE(scene.guard.HasTriggerDown());
+	ASSERT_TRUE(scene.guard.GetArms().HasTriggerDown());
 	scene.AddEnemy("friend", {300, 25, 0});
 	scene.Step();
-	EXPECT_FALSE(scene.guard.HasTriggerDown());
+	EXPECT_FALSE(scene.guard.GetArms().HasTriggerDown());
 }

@@ -120,7 +120,7 @@ TEST(BrainWalk, CrossesTheYardByStepsDoorAndLadder)
 		EXPECT_LT(Distance(walker.GetFloatBoneWorldPos(), place), 5) << scene;
 		EXPECT_EQ(walker.GetScene()->GetResourceName(), scene);
 	}
-	EXPECT_NE(walker.GetWeaponInHand(), nullptr) << "after the ladder he takes it up again";
+	EXPECT_NE(walker.GetArms().GetWeaponInHand(), nullptr) << "after the ladder he takes it up again";
 }
 
 TEST(BrainWalk, TakesNoPlaceUnderHisGoalForTheGoal)

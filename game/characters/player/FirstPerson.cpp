@@ -185,7 +185,8 @@ KRMATRIX FirstPerson::GetArmsRoot() const
 {
 	const KRVECTOR3 origin = GetShootingPos() - m_matFirstPerson.GetRow(2) * m_Sway.m_fCameraZOffset +
 	                         m_vFloatBoneDrift * m_Sway.m_fFirstPersonBob;
-	return GetHandMatrix(m_Man.GetEquippedWeapon()) * FacingAlong(GetLookDirection(), m_matFirstPerson, origin);
+	return GetHandMatrix(m_Man.GetArms().GetEquippedWeapon()) *
+	       FacingAlong(GetLookDirection(), m_matFirstPerson, origin);
 }
 
 KRMATRIX FirstPerson::GetBoneWorldMat(int32_t bone) const
@@ -199,7 +200,7 @@ KRMATRIX FirstPerson::GetDrawnArmsRoot(const KRMATRIX &eye) const
 	KRVECTOR3 aim = eye.GetRow(1);
 	if (const HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man); view && !gBaseApp->IsPaused())
 		aim = view->GetVectorFromScreenPoint(view->GetReticlePos().x, view->GetReticlePos().y).vDirection;
-	return GetHandMatrix(m_Man.GetWeaponInHand()) *
+	return GetHandMatrix(m_Man.GetArms().GetWeaponInHand()) *
 	       FacingAlong(aim, eye, eye.GetPos() + eye.GetRow(1) * ARMS_AHEAD - eye.GetRow(2) * ARMS_BELOW);
 }
 
@@ -207,7 +208,7 @@ void FirstPerson::PlaySlot(int32_t slot, float blend, float start)
 {
 	if (m_pFirstPersonMesh)
 		m_pFirstPersonMesh->SetAnimationSlot(slot, m_Man.GetNodeTime(), blend, false, start);
-	if (WeaponNode *weapon = m_Man.GetWeaponInHand())
+	if (WeaponNode *weapon = m_Man.GetArms().GetWeaponInHand())
 		weapon->SetFirstPersonFFAnimationSlot(slot, weapon->GetNodeTime(), blend, start);
 }
 
@@ -215,7 +216,7 @@ void FirstPerson::RestartSlot(int32_t slot, KRScaledTime time, float start)
 {
 	if (m_pFirstPersonMesh)
 		m_pFirstPersonMesh->RestartCurrentAnimationSlot(slot, false, time, start);
-	if (WeaponNode *weapon = m_Man.GetWeaponInHand())
+	if (WeaponNode *weapon = m_Man.GetArms().GetWeaponInHand())
 		weapon->RestartFirstPersonAnimationSlot(slot, weapon->GetNodeTime(), start);
 }
 
@@ -226,11 +227,11 @@ bool FirstPerson::Render(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime t
 		return false;
 
 	const KRMATRIX root = GetDrawnArmsRoot(camera->GetTransform());
-	const WeaponNode *equipped = m_Man.GetEquippedWeapon();
+	const WeaponNode *equipped = m_Man.GetArms().GetEquippedWeapon();
 	const bool zoomed = m_Man.GetOptics().IsZoomed();
 	if (!zoomed || (equipped && equipped->HasSights()))
 		m_pFirstPersonMesh->Render(root, pass, time);
-	if (WeaponNode *weapon = m_Man.GetWeaponInHand())
+	if (WeaponNode *weapon = m_Man.GetArms().GetWeaponInHand())
 	{
 		m_matFirstPersonAttach = m_pFirstPersonMesh->GetBoneWorldMat(m_nFirstPersonAttachBone, root);
 		weapon->RenderFirstPersonGeometry(m_matFirstPersonAttach, camera, pass, zoomed, time);

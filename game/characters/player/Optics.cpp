@@ -40,7 +40,7 @@ void Optics::Zoom(bool on)
 	if (!view || m_Man.GetAnimState().IsClimbing())
 		return;
 
-	WeaponNode *weapon = m_Man.GetEquippedWeapon();
+	WeaponNode *weapon = m_Man.GetArms().GetEquippedWeapon();
 	if (on && weapon && (weapon->HasSights() || weapon->GetMode().nZoomType != FireModeData::NONE) &&
 	    m_Man.GetAnimState().CanZoom())
 	{
@@ -111,7 +111,7 @@ void Optics::InputZoomCycle()
 	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
 	if (!view || m_Man.GetAnimState().IsSprinting())
 		return;
-	const WeaponNode *weapon = m_Man.GetEquippedWeapon();
+	const WeaponNode *weapon = m_Man.GetArms().GetEquippedWeapon();
 	const bool hasSights = weapon && weapon->HasSights();
 	if (hasSights ? !weapon->IsSighted() : !IsZoomed())
 		Zoom(true);
@@ -123,7 +123,7 @@ void Optics::InputZoomCycle()
 
 float Optics::GetLookScale() const
 {
-	const WeaponNode *weapon = m_Man.GetEquippedWeapon();
+	const WeaponNode *weapon = m_Man.GetArms().GetEquippedWeapon();
 	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
 	if (!IsZoomed() || !weapon || weapon->IsSighted() || !view)
 		return 1;
@@ -142,7 +142,7 @@ void Optics::SuspendZoom()
 
 void Optics::ResumeZoom()
 {
-	m_bRezoomDue = std::exchange(m_bRezoomPending, false) && m_Man.GetEquippedWeapon()->HasAmmo();
+	m_bRezoomDue = std::exchange(m_bRezoomPending, false) && m_Man.GetArms().GetEquippedWeapon()->HasAmmo();
 }
 
 // An event comes before its animation has ended, and until then he cannot aim.
@@ -167,7 +167,8 @@ void Optics::SetNightVision(bool available)
 void Optics::InputToggleNightVision()
 {
 	HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
-	if (const WeaponNode *weapon = m_Man.GetEquippedWeapon(); view && IsZoomed() && weapon && !weapon->IsSighted())
+	if (const WeaponNode *weapon = m_Man.GetArms().GetEquippedWeapon();
+	    view && IsZoomed() && weapon && !weapon->IsSighted())
 	{
 		for (int32_t level = view->GetCurrentZoomLevel(); level > 0; --level) // goggles do not fit behind a scope
 			ChangeZoomLevel(-1);

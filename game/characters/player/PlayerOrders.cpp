@@ -118,8 +118,8 @@ void PlayerOrders::InputToggleTeamRadialMenu(float pressed)
 void PlayerOrders::InputWeaponRadialMenu(float pressed)
 {
 	HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
-	if (view &&
-	    (view->GetRadialMenu() || (m_Man.CanEquip() && !m_Man.IsInVehicle() && !m_Man.GetAnimState().IsSprinting())))
+	if (view && (view->GetRadialMenu() ||
+	             (m_Man.GetArms().CanEquip() && !m_Man.IsInVehicle() && !m_Man.GetAnimState().IsSprinting())))
 		PressMenuButton(*view, pressed, "wpnmenu");
 }
 

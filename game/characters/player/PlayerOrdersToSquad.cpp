@@ -53,7 +53,8 @@ const char *NameTarget(Node &node, const Team &squad)
 		return "firehvt";
 	if (target.GetIdentity().m_bHvtType5)
 		return "firetom";
-	if (const WeaponNode *weapon = target.GetEquippedWeapon(); weapon && weapon->GetWeaponCode() == WEAPON_SVD)
+	if (const WeaponNode *weapon = target.GetArms().GetEquippedWeapon();
+	    weapon && weapon->GetWeaponCode() == WEAPON_SVD)
 		return "firesniper";
 	return target.GetTeam() && target.GetTeam()->IsHostile(&squad) ? "fireopfor" : nullptr;
 }

@@ -7,15 +7,15 @@
 
 namespace
 {
-struct Arms : CombatScene
+struct ArmedMan : CombatScene
 {
 	static void ExpectToHold(const Man &man, const WeaponNode *weapon)
 	{
-		EXPECT_EQ(man.GetEquippedWeapon(), weapon);
-		EXPECT_EQ(man.GetWeaponInHand(), weapon);
-		EXPECT_TRUE(man.CanFireWeapon());
+		EXPECT_EQ(man.GetArms().GetEquippedWeapon(), weapon);
+		EXPECT_EQ(man.GetArms().GetWeaponInHand(), weapon);
+		EXPECT_TRUE(man.GetArms().CanFireWeapon());
 		for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY, SLOT_FRAG, SLOT_SMOKE})
-			if (const WeaponNode *carried = man.GetWeapon(slot))
+			if (const WeaponNode *carried = man.GetArms().GetWeapon(slot))
 			{
 				EXPECT_EQ(carried->IsVisible(), carried == weapon) << carried->GetName();
 				EXPECT_EQ(carried->GetOwner(), &man);
@@ -46,14 +46,14 @@ struct Target : Node
 
 // ---- Changing weapons
 
-TEST_F(Arms, FromEveryWeaponHeReachesEveryOtherSlow)
+TEST_F(ArmedMan, FromEveryWeaponHeReachesEveryOtherSlow)
 {
 	Man &player = AddArmedPlayer("rifle_m203");
 	const auto takeUp = [&](BodyCommand command, WeaponSlot slot, int32_t mode = 0)
 	{
 		Do(player, command);
-		ExpectToHold(player, player.GetWeapon(slot));
-		EXPECT_EQ(player.GetEquippedWeapon()->GetFireMode(), mode);
+		ExpectToHold(player, player.GetArms().GetWeapon(slot));
+		EXPECT_EQ(player.GetArms().GetEquippedWeapon()->GetFireMode(), mode);
 	};
 	const std::tuple<BodyCommand, WeaponSlot, int32_t> CHOICES[] = {{COMMAND_EQUIP_RIFLE, SLOT_PRIMARY, 0},
 	                                                                {COMMAND_EQUIP_LAUNCHER, SLOT_PRIMARY, 1},
@@ -80,17 +80,17 @@ TEST_F(Arms, FromEveryWeaponHeReachesEveryOtherSlow)
 			SCOPED_TRACE(one + " and " + other);
 			Man &man = AddEnemy("man", {0, 500, 0});
 			Arm(man, one.c_str());
-			man.SetSecondaryWeapon(Make(other.c_str(), false));
+			man.GetArms().SetSecondaryWeapon(Make(other.c_str(), false));
 			Settle(man);
 			Do(man, COMMAND_EQUIP_ALT_RIFLE);
-			ExpectToHold(man, man.GetSecondaryWeapon());
+			ExpectToHold(man, man.GetArms().GetSecondaryWeapon());
 			Do(man, COMMAND_EQUIP_RIFLE);
-			ExpectToHold(man, man.GetPrimaryWeapon());
+			ExpectToHold(man, man.GetArms().GetPrimaryWeapon());
 			delete &man;
 		}
 }
 
-TEST_F(Arms, HoweverHeFumblesHisPostureEndsUpWithTheWeaponThatHeChoseSlow)
+TEST_F(ArmedMan, HoweverHeFumblesHisPostureEndsUpWithTheWeaponThatHeChoseSlow)
 {
 	constexpr BodyCommand COMMANDS[] = {COMMAND_EQUIP_RIFLE, COMMAND_EQUIP_ALT_RIFLE, COMMAND_EQUIP_LAUNCHER,
 	                                    COMMAND_EQUIP_FRAG,  COMMAND_EQUIP_SMOKE,     COMMAND_QUICK_SWITCH,
@@ -116,7 +116,7 @@ TEST_F(Arms, HoweverHeFumblesHisPostureEndsUpWithTheWeaponThatHeChoseSlow)
 		Run(0.5f);
 		Settle(player);
 
-		const WeaponNode *weapon = player.GetEquippedWeapon();
+		const WeaponNode *weapon = player.GetArms().GetEquippedWeapon();
 		ASSERT_NE(weapon, nullptr);
 		ExpectToHold(player, weapon);
 		const ANIMATION_STATE state = player.GetAnimState().GetState();
@@ -127,7 +127,7 @@ TEST_F(Arms, HoweverHeFumblesHisPostureEndsUpWithTheWeaponThatHeChoseSlow)
 	}
 }
 
-TEST_F(Arms, TheQuickSwitchPassesOverWhatHeCannotTakeUp)
+TEST_F(ArmedMan, TheQuickSwitchPassesOverWhatHeCannotTakeUp)
 {
 	Man &player = AddArmedPlayer();
 	const auto goRound = [&]
@@ -136,42 +136,42 @@ TEST_F(Arms, TheQuickSwitchPassesOverWhatHeCannotTakeUp)
 		do
 		{
 			Do(player, COMMAND_QUICK_SWITCH);
-			round.push_back(player.GetEquippedWeaponType());
+			round.push_back(player.GetArms().GetEquippedWeaponType());
 		} while (round.back() != SLOT_PRIMARY && round.size() < 6);
 		return round;
 	};
 	EXPECT_EQ(goRound(), (std::vector{SLOT_SECONDARY, SLOT_FRAG, SLOT_SMOKE, SLOT_PRIMARY}));
 
-	player.GetFragGrenade()->SetRoundsInClip(0, 0);
-	player.GetAmmunition().Set(AMMO_FRAG_GRENADE, 0);
-	EXPECT_FALSE(player.StartEquipFragGrenade());
+	player.GetArms().GetFragGrenade()->SetRoundsInClip(0, 0);
+	player.GetArms().GetAmmunition().Set(AMMO_FRAG_GRENADE, 0);
+	EXPECT_FALSE(player.GetArms().StartEquipFragGrenade());
 	EXPECT_EQ(goRound(), (std::vector{SLOT_SECONDARY, SLOT_SMOKE, SLOT_PRIMARY}));
 
 	Do(player, COMMAND_PRONE);
-	EXPECT_FALSE(player.StartEquipSmokeGrenade());
+	EXPECT_FALSE(player.GetArms().StartEquipSmokeGrenade());
 	EXPECT_EQ(goRound(), (std::vector{SLOT_SECONDARY, SLOT_PRIMARY}));
 }
 
-TEST_F(Arms, AskingForWhatHeHoldsStepsItsRateOfFire)
+TEST_F(ArmedMan, AskingForWhatHeHoldsStepsItsRateOfFire)
 {
 	Man &player = AddArmedPlayer("rifle_ak74");
-	const uint32_t rate = player.GetEquippedWeapon()->GetRateOfFire();
-	EXPECT_FALSE(player.StartEquipRifle(SLOT_PRIMARY, 1, true)); // it has no launcher
-	EXPECT_FALSE(player.StartEquipRifle(SLOT_PRIMARY, 0, false));
-	EXPECT_EQ(player.GetEquippedWeapon()->GetRateOfFire(), rate);
-	EXPECT_FALSE(player.StartEquipRifle(SLOT_PRIMARY, 0, true));
-	EXPECT_NE(player.GetEquippedWeapon()->GetRateOfFire(), rate);
-	EXPECT_TRUE(player.CanFireWeapon());
+	const uint32_t rate = player.GetArms().GetEquippedWeapon()->GetRateOfFire();
+	EXPECT_FALSE(player.GetArms().StartEquipRifle(SLOT_PRIMARY, 1, true)); // it has no launcher
+	EXPECT_FALSE(player.GetArms().StartEquipRifle(SLOT_PRIMARY, 0, false));
+	EXPECT_EQ(player.GetArms().GetEquippedWeapon()->GetRateOfFire(), rate);
+	EXPECT_FALSE(player.GetArms().StartEquipRifle(SLOT_PRIMARY, 0, true));
+	EXPECT_NE(player.GetArms().GetEquippedWeapon()->GetRateOfFire(), rate);
+	EXPECT_TRUE(player.GetArms().CanFireWeapon());
 }
 
-TEST_F(Arms, WhatHePicksUpBecomesRoundsOrTakesASlot)
+TEST_F(ArmedMan, WhatHePicksUpBecomesRoundsOrTakesASlot)
 {
 	Man &player = AddArmedPlayer();
-	WeaponNode *rifle = player.GetPrimaryWeapon(), *pistol = player.GetSecondaryWeapon();
+	WeaponNode *rifle = player.GetArms().GetPrimaryWeapon(), *pistol = player.GetArms().GetSecondaryWeapon();
 	const auto pickUp = [&](const char *type)
 	{
 		const Handle<WeaponNode> found = Make(type, false);
-		player.PickUpWeapon(*found.Get());
+		player.GetArms().PickUpWeapon(*found.Get());
 		Settle(player);
 		return found.Get();
 	};
@@ -180,29 +180,29 @@ TEST_F(Arms, WhatHePicksUpBecomesRoundsOrTakesASlot)
 	const int32_t most = rounds.nClipSize * rounds.nInitialClips;
 	for (const auto &[before, after] : {std::pair(0, rounds.nClipSize), {most - 1, most}, {most + 5, most + 5}})
 	{
-		player.GetAmmunition().Set(rifle->GetAmmoType(), before);
+		player.GetArms().GetAmmunition().Set(rifle->GetAmmoType(), before);
 		EXPECT_EQ(pickUp("rifle_m16_scope"), nullptr);
-		EXPECT_EQ(player.GetAmmunition().Get(rifle->GetAmmoType()), after);
+		EXPECT_EQ(player.GetArms().GetAmmunition().Get(rifle->GetAmmoType()), after);
 	}
 	EXPECT_EQ(pickUp("grenade_m67"), nullptr);
-	EXPECT_EQ(player.CountGrenades(SLOT_FRAG), 4);
+	EXPECT_EQ(player.GetArms().CountGrenades(SLOT_FRAG), 4);
 
 	WeaponNode *shotgun = pickUp("rifle_m590");
 	ExpectToHold(player, shotgun);
 	EXPECT_TRUE(shotgun->HasFPMeshes());
-	EXPECT_EQ(player.GetDroppedWeaponNode(), pistol);
+	EXPECT_EQ(player.GetArms().GetDroppedWeaponNode(), pistol);
 	EXPECT_TRUE(pistol->IsVisible() && pistol->IsRigidBody() && !pistol->GetOwner());
 
 	WeaponNode *launcher = pickUp("rifle_m203");
 	ExpectToHold(player, launcher);
-	EXPECT_EQ(player.GetPrimaryWeapon(), launcher);
-	EXPECT_EQ(player.GetSecondaryWeapon(), rifle);
+	EXPECT_EQ(player.GetArms().GetPrimaryWeapon(), launcher);
+	EXPECT_EQ(player.GetArms().GetSecondaryWeapon(), rifle);
 
-	shotgun = WeaponNode::From(player.GetDroppedWeaponNode());
+	shotgun = WeaponNode::From(player.GetArms().GetDroppedWeaponNode());
 	Man &other = AddEnemy("other", {300, 0, 0});
-	other.PickUpWeapon(*rifle); // which is taken
-	EXPECT_EQ(other.GetPrimaryWeapon(), nullptr);
-	other.PickUpWeapon(*shotgun);
+	other.GetArms().PickUpWeapon(*rifle); // which is taken
+	EXPECT_EQ(other.GetArms().GetPrimaryWeapon(), nullptr);
+	other.GetArms().PickUpWeapon(*shotgun);
 	Settle(other);
 	ExpectToHold(other, shotgun);
 	EXPECT_FALSE(shotgun->HasPhysics());
@@ -215,7 +215,7 @@ TEST_F(Arms, WhatHePicksUpBecomesRoundsOrTakesASlot)
 
 // ---- Reloading
 
-TEST_F(Arms, AReloadMovesWhatFitsAndWhatHeHas)
+TEST_F(ArmedMan, AReloadMovesWhatFitsAndWhatHeHas)
 {
 	const struct
 	{
@@ -235,40 +235,40 @@ TEST_F(Arms, AReloadMovesWhatFitsAndWhatHeHas)
 		WeaponNode &weapon = Arm(man, type);
 		Settle(man);
 		weapon.SetRoundsInClip(0, GetClipSize(weapon) - missing);
-		man.GetAmmunition().Set(weapon.GetAmmoType(), spare);
-		man.GetAmmunition().m_bUnlimitedAmmo = unlimited;
+		man.GetArms().GetAmmunition().Set(weapon.GetAmmoType(), spare);
+		man.GetArms().GetAmmunition().m_bUnlimitedAmmo = unlimited;
 
 		Do(man, COMMAND_RELOAD);
 		EXPECT_EQ(GetClipSize(weapon) - weapon.GetRoundsInClip(), stillMissing);
-		EXPECT_EQ(man.GetAmmunition().Get(weapon.GetAmmoType()), left);
-		EXPECT_TRUE(man.CanFireWeapon());
+		EXPECT_EQ(man.GetArms().GetAmmunition().Get(weapon.GetAmmoType()), left);
+		EXPECT_TRUE(man.GetArms().CanFireWeapon());
 		delete &man;
 	}
 }
 
-TEST_F(Arms, AnEmptyWeaponIsReloadedForHimExceptOnTheHardestDifficulty)
+TEST_F(ArmedMan, AnEmptyWeaponIsReloadedForHimExceptOnTheHardestDifficulty)
 {
 	for (const int32_t difficulty : {DIFFICULTY_GUNNY, DIFFICULTY_SIMULATION})
 	{
 		gGameData->SetDifficulty(difficulty);
 		app.CleanManagers();
 		Man &player = AddArmedPlayer();
-		player.GetPrimaryWeapon()->SetRoundsInClip(0, 0);
-		player.GetSecondaryWeapon()->SetRoundsInClip(0, 0);
+		player.GetArms().GetPrimaryWeapon()->SetRoundsInClip(0, 0);
+		player.GetArms().GetSecondaryWeapon()->SetRoundsInClip(0, 0);
 
 		Hold(player, COMMAND_ATTACK, 0);
 		Settle(player);
-		EXPECT_EQ(player.GetPrimaryWeapon()->HasAmmo(), difficulty != DIFFICULTY_SIMULATION);
+		EXPECT_EQ(player.GetArms().GetPrimaryWeapon()->HasAmmo(), difficulty != DIFFICULTY_SIMULATION);
 		Do(player, COMMAND_EQUIP_ALT_RIFLE);
-		EXPECT_EQ(player.GetSecondaryWeapon()->HasAmmo(), difficulty != DIFFICULTY_SIMULATION);
+		EXPECT_EQ(player.GetArms().GetSecondaryWeapon()->HasAmmo(), difficulty != DIFFICULTY_SIMULATION);
 		delete &player;
 	}
 }
 
-TEST_F(Arms, HeAimsAgainAfterAReloadThatHeBeganAiming)
+TEST_F(ArmedMan, HeAimsAgainAfterAReloadThatHeBeganAiming)
 {
 	Man &player = AddArmedPlayer("rifle_m40");
-	player.GetEquippedWeapon()->SetRoundsInClip(0, 1);
+	player.GetArms().GetEquippedWeapon()->SetRoundsInClip(0, 1);
 	Do(player, COMMAND_ZOOM);
 	ASSERT_TRUE(player.GetOptics().IsZoomed());
 	player.ExecuteCommand(COMMAND_RELOAD);
@@ -277,10 +277,10 @@ TEST_F(Arms, HeAimsAgainAfterAReloadThatHeBeganAiming)
 	EXPECT_TRUE(player.GetOptics().IsZoomed());
 }
 
-TEST_F(Arms, AReloadThatIsAskedForWhileTheShotStillKicksFollowsIt)
+TEST_F(ArmedMan, AReloadThatIsAskedForWhileTheShotStillKicksFollowsIt)
 {
 	Man &player = AddArmedPlayer();
-	const WeaponNode &rifle = *player.GetEquippedWeapon();
+	const WeaponNode &rifle = *player.GetArms().GetEquippedWeapon();
 	for (const float pause : {0.0f, 0.1f})
 	{
 		Hold(player, COMMAND_ATTACK, 0);
@@ -292,47 +292,47 @@ TEST_F(Arms, AReloadThatIsAskedForWhileTheShotStillKicksFollowsIt)
 	}
 }
 
-TEST_F(Arms, HeLowersHisSightsToRollAGrenade)
+TEST_F(ArmedMan, HeLowersHisSightsToRollAGrenade)
 {
 	Man &player = AddArmedPlayer("rifle_m203_iron");
 	Do(player, COMMAND_ZOOM);
-	ASSERT_TRUE(player.GetPrimaryWeapon()->IsSighted());
+	ASSERT_TRUE(player.GetArms().GetPrimaryWeapon()->IsSighted());
 	player.ExecuteCommand(COMMAND_ROLL_FRAG);
-	EXPECT_FALSE(player.GetOptics().IsZoomed() || player.GetPrimaryWeapon()->IsSighted());
+	EXPECT_FALSE(player.GetOptics().IsZoomed() || player.GetArms().GetPrimaryWeapon()->IsSighted());
 }
 
-TEST_F(Arms, ARefillServesTheWholeSquadAndCapsOnlyGrenades)
+TEST_F(ArmedMan, ARefillServesTheWholeSquadAndCapsOnlyGrenades)
 {
 	Man &player = AddArmedPlayer(), &gunner = AddMate("gunner", {0, 100, 0}), &down = AddMate("down", {0, 200, 0});
-	const WeaponNode &rifle = *player.GetPrimaryWeapon(), &gun = Arm(gunner, "rifle_m249");
+	const WeaponNode &rifle = *player.GetArms().GetPrimaryWeapon(), &gun = Arm(gunner, "rifle_m249");
 	down.SetHealthLevel(-10);
-	player.LoadStartingAmmoClips(0, 1, 0, 9, 0, true);
-	EXPECT_EQ(player.GetAmmunition().Get(AMMO_SMOKE_GRENADE), 2); // not lowered
+	player.GetArms().LoadStartingAmmoClips(0, 1, 0, 9, 0, true);
+	EXPECT_EQ(player.GetArms().GetAmmunition().Get(AMMO_SMOKE_GRENADE), 2); // not lowered
 
-	player.RefillHalvecAmmo();
-	EXPECT_EQ(player.GetAmmunition().Get(rifle.GetAmmoType()), (3 + 4) * GetClipSize(rifle));
-	EXPECT_EQ(player.GetAmmunition().Get(AMMO_FRAG_GRENADE), 10);
-	EXPECT_EQ(player.GetAmmunition().Get(AMMO_SMOKE_GRENADE), 4);
-	EXPECT_EQ(gunner.GetAmmunition().Get(AMMO_M249), (3 + 2) * GetClipSize(gun));
-	EXPECT_EQ(gunner.GetAmmunition().Get(AMMO_FRAG_GRENADE), 0);
-	EXPECT_FALSE(down.HasAmmo());
+	player.GetArms().RefillHalvecAmmo();
+	EXPECT_EQ(player.GetArms().GetAmmunition().Get(rifle.GetAmmoType()), (3 + 4) * GetClipSize(rifle));
+	EXPECT_EQ(player.GetArms().GetAmmunition().Get(AMMO_FRAG_GRENADE), 10);
+	EXPECT_EQ(player.GetArms().GetAmmunition().Get(AMMO_SMOKE_GRENADE), 4);
+	EXPECT_EQ(gunner.GetArms().GetAmmunition().Get(AMMO_M249), (3 + 2) * GetClipSize(gun));
+	EXPECT_EQ(gunner.GetArms().GetAmmunition().Get(AMMO_FRAG_GRENADE), 0);
+	EXPECT_FALSE(down.GetArms().HasAmmo());
 }
 
-TEST_F(Arms, AWeaponWhoseAmmunitionIsUnknownHasNoRounds)
+TEST_F(ArmedMan, AWeaponWhoseAmmunitionIsUnknownHasNoRounds)
 {
 	PutAsset("wpn", "rifle_m16", "[mode]\nammotype peas\nrateoffire 0.1\n");
 	Man &player = AddArmedPlayer();
 	Hold(player, COMMAND_ATTACK, 0.2f);
 	Do(player, COMMAND_RELOAD);
-	player.FinishReload();
-	player.RefillHalvecAmmo();
-	player.PickUpWeapon(*Make("rifle_m16"));
-	EXPECT_FALSE(player.GetPrimaryWeapon()->HasAmmo());
+	player.GetArms().FinishReload();
+	player.GetArms().RefillHalvecAmmo();
+	player.GetArms().PickUpWeapon(*Make("rifle_m16"));
+	EXPECT_FALSE(player.GetArms().GetPrimaryWeapon()->HasAmmo());
 }
 
 // ---- Firing
 
-TEST_F(Arms, TheBulletGoesWhereTheReticleIsNearAndFar)
+TEST_F(ArmedMan, TheBulletGoesWhereTheReticleIsNearAndFar)
 {
 	Man &player = AddArmedPlayer();
 	for (const float metres : {2.0f, 100.0f})
@@ -357,7 +357,7 @@ TEST_F(Arms, TheBulletGoesWhereTheReticleIsNearAndFar)
 		}
 }
 
-TEST_F(Arms, ABrainsShotsStrayInAConeThatRecoilWidens)
+TEST_F(ArmedMan, ABrainsShotsStrayInAConeThatRecoilWidens)
 {
 	Man &man = AddEnemy("man");
 	Arm(man, "rifle_ak74");
@@ -365,8 +365,8 @@ TEST_F(Arms, ABrainsShotsStrayInAConeThatRecoilWidens)
 	gAIManager->CreateAIForCharacter(man);
 	Settle(man);
 	Run(3);
-	const float accuracy = man.GetAccuracy().m_fAccuracy;
-	ASSERT_EQ(accuracy, man.GetAccuracy().m_fMaxWeaponAccuracy);
+	const float accuracy = man.GetArms().GetAccuracy().m_fAccuracy;
+	ASSERT_EQ(accuracy, man.GetArms().GetAccuracy().m_fMaxWeaponAccuracy);
 	ASSERT_LT(accuracy, 1);
 
 	const auto findWidest = [&](bool recoil)
@@ -375,7 +375,7 @@ TEST_F(Arms, ABrainsShotsStrayInAConeThatRecoilWidens)
 		for (int shots = 0; shots < 300; ++shots)
 		{
 			FireData shot;
-			man.GetFiringData(shot, recoil);
+			man.GetArms().GetFiringData(shot, recoil);
 			widest = std::max(widest, Degrees(std::acos(Dot(Normalized(shot.vVelocity), man.GetLookDirection()))));
 		}
 		return widest;
@@ -383,19 +383,19 @@ TEST_F(Arms, ABrainsShotsStrayInAConeThatRecoilWidens)
 	EXPECT_NEAR(findWidest(false), 9 * (1 - accuracy), 0.2f);
 	EXPECT_NEAR(findWidest(true), 9 * (1 - accuracy * 0.3f * 0.3f), 0.3f);
 	Run(3);
-	EXPECT_EQ(man.GetAccuracy().m_fRecoilAccuracy, 1);
+	EXPECT_EQ(man.GetArms().GetAccuracy().m_fRecoilAccuracy, 1);
 }
 
-TEST_F(Arms, MovingSpoilsHisAccuracyAndAStanceSteadiesIt)
+TEST_F(ArmedMan, MovingSpoilsHisAccuracyAndAStanceSteadiesIt)
 {
 	Man &player = AddArmedPlayer();
 	const CharacterTuning &tuning = Man::GetTuning();
-	const float best = player.GetEquippedWeapon()->GetMode().fPlayerMaxAccuracy;
+	const float best = player.GetArms().GetEquippedWeapon()->GetMode().fPlayerMaxAccuracy;
 	const auto expectAfterAWhile = [&](BodyCommand command, float accuracy)
 	{
 		player.ExecuteCommand(command);
 		Run(3);
-		EXPECT_FLOAT_EQ(player.GetAccuracy().m_fAccuracy, std::min(accuracy, 1.0f));
+		EXPECT_FLOAT_EQ(player.GetArms().GetAccuracy().m_fAccuracy, std::min(accuracy, 1.0f));
 	};
 	expectAfterAWhile(COMMAND_CROUCH, best + tuning.fCrouchAccuracyBonus);
 	expectAfterAWhile(COMMAND_STAND, best);
@@ -406,32 +406,32 @@ TEST_F(Arms, MovingSpoilsHisAccuracyAndAStanceSteadiesIt)
 	EXPECT_NEAR(turner.m_fAccuracy, 1 - 0.01f * (20 + 5), 1e-5f);
 }
 
-TEST_F(Arms, AGrenadeLeavesOnceHoweverItIsThrownAndHeGoesBackToHisGun)
+TEST_F(ArmedMan, AGrenadeLeavesOnceHoweverItIsThrownAndHeGoesBackToHisGun)
 {
 	Man &player = AddArmedPlayer();
 	player.BeAGod(true);
-	player.GetAmmunition().Set(AMMO_FRAG_GRENADE, 4);
+	player.GetArms().GetAmmunition().Set(AMMO_FRAG_GRENADE, 4);
 	const auto expectOneGrenade = [&](const WeaponNode *gunAfterwards)
 	{
-		const int32_t before = player.CountGrenades(SLOT_FRAG);
+		const int32_t before = player.GetArms().CountGrenades(SLOT_FRAG);
 		EXPECT_TRUE(RunUntil([&] { return FindProjectile() != nullptr; }, 3));
 		Run(0.3f);
 		const float distance = FindProjectile() ? FindProjectile()->GetPos().x : 0;
 		Settle(player);
 		ExpectToHold(player, gunAfterwards);
-		EXPECT_EQ(player.CountGrenades(SLOT_FRAG), before - 1);
+		EXPECT_EQ(player.GetArms().CountGrenades(SLOT_FRAG), before - 1);
 		EXPECT_TRUE(RunUntil([&] { return !FindProjectile(); }, 10));
 		return distance;
 	};
 
 	Do(player, COMMAND_EQUIP_FRAG);
 	Hold(player, COMMAND_ATTACK, 0); // a tap
-	const float thrown = expectOneGrenade(player.GetPrimaryWeapon());
+	const float thrown = expectOneGrenade(player.GetArms().GetPrimaryWeapon());
 
 	for (int rolls = 0; rolls < 2; ++rolls)
 	{
 		player.ExecuteCommand(COMMAND_ROLL_FRAG);
-		EXPECT_LT(expectOneGrenade(player.GetPrimaryWeapon()), 0.7f * thrown);
+		EXPECT_LT(expectOneGrenade(player.GetArms().GetPrimaryWeapon()), 0.7f * thrown);
 	}
 
 	player.ExecuteCommand(COMMAND_ROLL_FRAG);
@@ -446,18 +446,18 @@ TEST_F(Arms, AGrenadeLeavesOnceHoweverItIsThrownAndHeGoesBackToHisGun)
 		EXPECT_EQ(player.GetAnimState().GetState(), STATE_GRENADE_ALT_IDLE);
 		Hold(player, COMMAND_ATTACK, 2);
 		EXPECT_EQ(FindProjectile(), nullptr); // while he holds it
-		EXPECT_LT(expectOneGrenade(player.GetSecondaryWeapon()), 0.7f * thrown);
+		EXPECT_LT(expectOneGrenade(player.GetArms().GetSecondaryWeapon()), 0.7f * thrown);
 	}
-	EXPECT_FALSE(player.HasFragGrenades());
-	EXPECT_FALSE(player.StartEquipFragGrenade());
+	EXPECT_FALSE(player.GetArms().HasFragGrenades());
+	EXPECT_FALSE(player.GetArms().StartEquipFragGrenade());
 }
 
-TEST_F(Arms, HeCarriesHisGearIntoTheNextMap)
+TEST_F(ArmedMan, HeCarriesHisGearIntoTheNextMap)
 {
 	Man &player = AddArmedPlayer("rifle_m203");
-	player.GetPrimaryWeapon()->SetRoundsInClip(0, 7);
+	player.GetArms().GetPrimaryWeapon()->SetRoundsInClip(0, 7);
 	Do(player, COMMAND_EQUIP_LAUNCHER);
-	CarriedGear gear = player.GetCarriedGear();
+	CarriedGear gear = player.GetArms().GetCarriedGear();
 	EXPECT_EQ(gear.guns[0].name, "rifle_m203");
 	EXPECT_EQ(gear.guns[0].rounds, (std::array{7, 1}));
 	EXPECT_EQ(gear.grenades, (std::array{3, 3}));
@@ -465,7 +465,7 @@ TEST_F(Arms, HeCarriesHisGearIntoTheNextMap)
 
 	Do(player, COMMAND_EQUIP_ALT_RIFLE);
 	Do(player, COMMAND_EQUIP_SMOKE);
-	gear = player.GetCarriedGear();
+	gear = player.GetArms().GetCarriedGear();
 	EXPECT_EQ(gear.slotInHand, CarriedGear::SMOKE);
 	EXPECT_EQ(gear.lastGun, CarriedGear::SECONDARY);
 }

@@ -30,11 +30,11 @@ protected:
 	{
 		delete man;
 		man = &scene.AddPlayer({}, -90); // which is a yaw of 0
-		man->SetPrimaryWeapon(gWeaponManager->AcquireWeapon(primary, "primary", true));
-		man->SetSecondaryWeapon(gWeaponManager->AcquireWeapon(secondary, "secondary", true));
-		man->SetFragGrenade(gWeaponManager->AcquireWeapon("grenade_m67", "frag", true));
-		man->SetSmokeGrenade(gWeaponManager->AcquireWeapon("grenade_m8hc", "smoke", true));
-		man->LoadStartingAmmoClips(9, 9, 9, 9, 9, false);
+		man->GetArms().SetPrimaryWeapon(gWeaponManager->AcquireWeapon(primary, "primary", true));
+		man->GetArms().SetSecondaryWeapon(gWeaponManager->AcquireWeapon(secondary, "secondary", true));
+		man->GetArms().SetFragGrenade(gWeaponManager->AcquireWeapon("grenade_m67", "frag", true));
+		man->GetArms().SetSmokeGrenade(gWeaponManager->AcquireWeapon("grenade_m8hc", "smoke", true));
+		man->GetArms().LoadStartingAmmoClips(9, 9, 9, 9, 9, false);
 		man->BeAGod(true);
 		scene.Run(1);
 	}
@@ -58,8 +58,8 @@ protected:
 		const KRAbsoluteTime shot = man->GetLastShotTime();
 		Do("imap(1) imap(0)", 0.1f);
 		if (man->GetLastShotTime() == shot)
-			return testing::AssertionFailure()
-			       << "no shot in state " << GetState().GetState() << " with slot " << man->GetEquippedWeaponType();
+			return testing::AssertionFailure() << "no shot in state " << GetState().GetState() << " with slot "
+			                                   << man->GetArms().GetEquippedWeaponType();
 		return testing::AssertionSuccess();
 	}
 
@@ -122,15 +122,15 @@ TEST_F(BodyCommands, FromEveryWeaponHeReachesEveryOther)
 				SCOPED_TRACE(std::string(from.first) + " " + to.first + " " + std::to_string(patience));
 				Do(from.first, patience);
 				Do(to.first, 1.5f);
-				ASSERT_TRUE(man->GetWeaponInHand());
-				EXPECT_STREQ(man->GetWeaponInHand()->GetName(), to.second);
+				ASSERT_TRUE(man->GetArms().GetWeaponInHand());
+				EXPECT_STREQ(man->GetArms().GetWeaponInHand()->GetName(), to.second);
 				EXPECT_EQ(GetState().GetState() == STATE_M203_IDLE, &to == &choices[1]);
-				EXPECT_TRUE(man->IsWeaponReady() && GetState().CanFire());
+				EXPECT_TRUE(man->GetArms().IsWeaponReady() && GetState().CanFire());
 			}
 
 	Start("rifle_m40", "rifle_svd"); // which are held alike
 	Do("ima2", 1.5f);
-	EXPECT_EQ(man->GetWeaponInHand(), man->GetSecondaryWeapon());
+	EXPECT_EQ(man->GetArms().GetWeaponInHand(), man->GetArms().GetSecondaryWeapon());
 	EXPECT_TRUE(RunsAndFires());
 }
 
@@ -216,11 +216,11 @@ TEST_F(BodyCommands, TheAnswerSaysWhetherHeHasTakenTheCommand)
 	const AmmoTypeData &rounds = gAmmoManager->GetAmmoTypeData(AMMO_M1911);
 	for (int32_t had : {0, rounds.nClipSize * rounds.nInitialClips - 1})
 	{
-		man->GetAmmunition().Set(AMMO_M1911, had);
-		other.GetAmmunition().Set(AMMO_M1911, 3);
+		man->GetArms().GetAmmunition().Set(AMMO_M1911, had);
+		other.GetArms().GetAmmunition().Set(AMMO_M1911, 3);
 		EXPECT_TRUE(man->ExecuteCommand(COMMAND_PILLAGE, "other"));
-		EXPECT_EQ(man->GetAmmunition().Get(AMMO_M1911), had ? had + 1 : 2 * rounds.nClipSize);
-		EXPECT_FALSE(other.HasAmmo());
+		EXPECT_EQ(man->GetArms().GetAmmunition().Get(AMMO_M1911), had ? had + 1 : 2 * rounds.nClipSize);
+		EXPECT_FALSE(other.GetArms().HasAmmo());
 	}
 
 	scene.Command("other.die()");
@@ -289,8 +289,8 @@ TEST_F(BodyCommands, AfterAStormOfWordsHeStillRunsAndFiresSlow)
 		};
 		CatchComplaints(storm);
 		delete other.Get();
-		if (!man->GetPrimaryWeapon())
-			man->SetPrimaryWeapon(gWeaponManager->AcquireWeapon("rifle_m16", "spare", true));
+		if (!man->GetArms().GetPrimaryWeapon())
+			man->GetArms().SetPrimaryWeapon(gWeaponManager->AcquireWeapon("rifle_m16", "spare", true));
 
 		Do("immf(0) imml(0) immr(0) sprt(0) limp(0) crtg(0) imap(0) imcw(0) imul setoa(none) refa");
 		scene.Run(1);

@@ -39,10 +39,10 @@ struct CombatScene : testing::Test, SoldierScene
 	{
 		Man &player = AddPlayer();
 		Arm(player, rifle);
-		player.SetSecondaryWeapon(Make("pistol_m1911"));
-		player.SetFragGrenade(Make("grenade_m67"));
-		player.SetSmokeGrenade(Make("grenade_m8hc"));
-		player.LoadStartingAmmoClips(3, 3, 3, 2, 2, false);
+		player.GetArms().SetSecondaryWeapon(Make("pistol_m1911"));
+		player.GetArms().SetFragGrenade(Make("grenade_m67"));
+		player.GetArms().SetSmokeGrenade(Make("grenade_m8hc"));
+		player.GetArms().LoadStartingAmmoClips(3, 3, 3, 2, 2, false);
 		Settle(player);
 		return player;
 	}

@@ -201,7 +201,7 @@ TEST_F(Walking, LyingHeIsDrawnClearOfTheWall)
 TEST_F(Walking, ThroughTheYardUpTheStepsIntoTheHouseAndDownToTheCellarAndBack)
 {
 	SkinnedCharacterNode &player = Enter("yard", Metres(17.5f, 6, 0));
-	const WeaponNode *rifle = player.GetPrimaryWeapon();
+	const WeaponNode *rifle = player.GetArms().GetPrimaryWeapon();
 	const auto expectIn = [&](const char *scene, float height)
 	{
 		EXPECT_EQ(player.GetScene()->GetResourceName(), scene);
@@ -224,7 +224,7 @@ TEST_F(Walking, ThroughTheYardUpTheStepsIntoTheHouseAndDownToTheCellarAndBack)
 	expectIn("yard_cellar", -2.9f);
 	ASSERT_TRUE(Climb(player, "cellarladder", COMMAND_MOVE_FORWARD));
 	expectIn("yard_house", 0.1f);
-	EXPECT_EQ(player.GetWeaponInHand(), rifle);
+	EXPECT_EQ(player.GetArms().GetWeaponInHand(), rifle);
 	EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
 
 	WalkTo(player, Metres(2.2f, 18.3f, 0)); // and down again without it
@@ -256,7 +256,7 @@ TEST_F(Walking, AFullLadderAndANameThatIsNoLadderLeaveHimHisWeapon)
 		EXPECT_FALSE(player.StartGetOnLadder(name)) << name;
 	player.FinishGetOnLadder(ladder);
 	EXPECT_FALSE(player.m_pLadder);
-	EXPECT_EQ(player.GetEquippedWeapon(), &rifle);
+	EXPECT_EQ(player.GetArms().GetEquippedWeapon(), &rifle);
 }
 
 TEST_F(Walking, RunningAboutTheMapsHeNeitherSticksNorFallsThroughSlow)

@@ -89,7 +89,7 @@ TEST_F(Wounds, ShotInHeadAndLegHeFallsAndLeavesHisWeapon)
 	ASSERT_TRUE(RunUntil([&] { return !enemy.HasPhysics(); }, 10));
 	EXPECT_LT(enemy.GetHeadPos().z, 20);
 	EXPECT_GT(enemy.GetHeadPos().z, 0);
-	EXPECT_EQ(enemy.GetDroppedWeaponNode(), &rifle);
+	EXPECT_EQ(enemy.GetArms().GetDroppedWeaponNode(), &rifle);
 	EXPECT_NEAR(rifle.GetPos().z, 0, 10);
 
 	GetView().SetCursorOverNode(&rifle, 101);
@@ -97,7 +97,7 @@ TEST_F(Wounds, ShotInHeadAndLegHeFallsAndLeavesHisWeapon)
 	EXPECT_EQ(rifle.GetOwner(), nullptr);
 	GetView().SetCursorOverNode(&rifle, 99);
 	Do(player, COMMAND_ACTION_KEY);
-	EXPECT_EQ(player.GetWeaponInHand(), &rifle);
+	EXPECT_EQ(player.GetArms().GetWeaponInHand(), &rifle);
 }
 
 TEST_F(Wounds, ZoneArmourSideAndDifficultyScaleAHit)
@@ -131,13 +131,13 @@ TEST_F(Wounds, LimbsTellOnAWeakenedEnemy)
 {
 	Man &enemy = GiveBrain(AddEnemy("enemy"));
 	Hit(nullptr, enemy, ARM);
-	EXPECT_EQ(enemy.GetAccuracy().m_fInjuryAccuracy, 1);
+	EXPECT_EQ(enemy.GetArms().GetAccuracy().m_fInjuryAccuracy, 1);
 	enemy.SetHealthLevel(60);
 	Hit(nullptr, enemy, ARM);
-	EXPECT_EQ(enemy.GetAccuracy().m_fInjuryAccuracy, Man::GetTuning().fAccuracyInjuryMultiplier);
+	EXPECT_EQ(enemy.GetArms().GetAccuracy().m_fInjuryAccuracy, Man::GetTuning().fAccuracyInjuryMultiplier);
 
 	enemy.SetHealthLevel(20);
-	EXPECT_EQ(enemy.GetAccuracy().m_fInjuryAccuracy, 0.4f);
+	EXPECT_EQ(enemy.GetArms().GetAccuracy().m_fInjuryAccuracy, 0.4f);
 	EXPECT_TRUE(enemy.RunsTactic(TACTIC_CHARGE));
 	Man &villager = GiveBrain(AddCharacter("farmer", "villager", 30));
 	villager.GetAI()->ForceTactic(TACTIC_CIVILIAN);
@@ -210,7 +210,7 @@ TEST(HitFlinch, KicksWithinItsLimitsAndReturns)
 TEST_F(Wounds, ABlowKillsAnEnemyInReachAndHurtsAMate)
 {
 	Man &player = AddArmedPlayer();
-	const int32_t rounds = player.GetEquippedWeapon()->GetRoundsInClip();
+	const int32_t rounds = player.GetArms().GetEquippedWeapon()->GetRoundsInClip();
 	const auto strike = [&](Man &victim)
 	{
 		Settle(victim);
@@ -224,7 +224,7 @@ TEST_F(Wounds, ABlowKillsAnEnemyInReachAndHurtsAMate)
 	EXPECT_EQ(strike(AddMate("mate", {45, 0, 0})), 50);
 	Command("game.friendlyfire(0)");
 	EXPECT_EQ(strike(AddMate("mate", {45, 0, 0})), FULL_HEALTH);
-	EXPECT_EQ(player.GetEquippedWeapon()->GetRoundsInClip(), rounds);
+	EXPECT_EQ(player.GetArms().GetEquippedWeapon()->GetRoundsInClip(), rounds);
 	EXPECT_EQ(gGameData->GetPlayerStats(HUMAN_PLAYER).oneShotKills, 1u);
 }
 
@@ -345,9 +345,9 @@ TEST_F(Wounds, HealingRaisesAWoundedMateButNotTheDead)
 	for (const bool ragDoll : {false, true})
 	{
 		SCOPED_TRACE(ragDoll);
-		mate.DeleteWeapons();
+		mate.GetArms().DeleteWeapons();
 		Arm(mate, "rifle_m16");
-		mate.SetSecondaryWeapon(Make("pistol_m1911", false));
+		mate.GetArms().SetSecondaryWeapon(Make("pistol_m1911", false));
 		mate.SetHealthLevel(-50);
 		if (ragDoll)
 			mate.RagDoll(true);
@@ -359,7 +359,8 @@ TEST_F(Wounds, HealingRaisesAWoundedMateButNotTheDead)
 		mate.SetHealthLevel(60);
 		Run(3);
 		EXPECT_GT(mate.GetHeadPos().z, 50);
-		EXPECT_TRUE(mate.GetPistol() && mate.GetWeaponInHand() == mate.GetPistol()); // his rifle has fallen
+		EXPECT_TRUE(mate.GetArms().GetPistol() &&
+		            mate.GetArms().GetWeaponInHand() == mate.GetArms().GetPistol()); // his rifle has fallen
 		EXPECT_FALSE(gGameData->GetHalvecFromPlatoon(mate.GetTeamMember())->critical);
 		const KRVECTOR3 start = mate.GetPos();
 		Hold(mate, COMMAND_MOVE_FORWARD, 1);
@@ -377,7 +378,7 @@ TEST_F(Wounds, ThePlayersDeathTurnsTheCameraToHisKillerAndLosesTheMap)
 	const HalvecsAI &brain = *gAIManager->CreateAIForCharacter(killer);
 	gGameData->SetHardcore(true);
 	Kill(killer, player);
-	EXPECT_TRUE(player.IsDead() && player.HasDroppedWeaponOnDeath());
+	EXPECT_TRUE(player.IsDead() && player.GetArms().HasDroppedWeaponOnDeath());
 	EXPECT_FALSE(brain.IsActive());
 	EXPECT_TRUE(gGameData->HasMapFailed() && gGameData->IsHardDead());
 	Run(4);
@@ -392,7 +393,7 @@ TEST_F(Wounds, ResurrectedFromAnyDeathHeWalksAndShoots)
 		{
 			SCOPED_TRACE(testing::Message() << ragDoll << " for " << secondsDead);
 			WeaponNode &rifle = Arm(man, "rifle_ak74");
-			man.RestoreWeaponStates();
+			man.GetArms().RestoreWeaponStates();
 			Settle(man);
 			EXPECT_EQ(rifle.GetRateOfFire(), ragDoll || secondsDead > 0 ? ROF_AUTOMATIC : ROF_SINGLE);
 			const KRVECTOR3 start = man.GetPos();
@@ -409,7 +410,7 @@ TEST_F(Wounds, ResurrectedFromAnyDeathHeWalksAndShoots)
 			man.Resurrect();
 			EXPECT_EQ(man.GetHealth(), FULL_HEALTH);
 			EXPECT_EQ(man.GetRigidBody(0), nullptr);
-			EXPECT_EQ(man.GetPrimaryWeapon(), nullptr);
+			EXPECT_EQ(man.GetArms().GetPrimaryWeapon(), nullptr);
 			Run(1);
 		}
 }
@@ -426,14 +427,14 @@ TEST_F(Wounds, DeletedInTheMiddleOfAFightHeLeavesNothingBehind)
 	    [&](Man &man) { man.Speak("takingfire", true); },
 	    [&](Man &man) { Kill(player, man); },
 	    [&](Man &man) { man.DoRestrained(&player); },
-	    [&](Man &man) { man.SetPrimaryWeapon(Make("rifle_svd", false)); },
+	    [&](Man &man) { man.GetArms().SetPrimaryWeapon(Make("rifle_svd", false)); },
 	};
 	for (const auto &moment : MOMENTS)
 		for (const float seconds : {0.0f, 0.4f, 1.5f})
 		{
 			Man &man = AddCharacter("abbeck_0", "man", ENEMY_TEAM, {1000, 0, 0}, 180);
 			Arm(man, "rifle_ak74");
-			man.SetFragGrenade(Make("grenade_m67", false));
+			man.GetArms().SetFragGrenade(Make("grenade_m67", false));
 			Settle(man);
 			player.SetMagneticAimTarget(&man);
 			GetView().SetCursorOverNode(&man, 1000);

@@ -194,7 +194,7 @@ void GameData::GatherRespawnData(int32_t player)
 	if (!character)
 		return;
 	stats.carriedHealth = character->GetHealth();
-	stats.gear = character->GetCarriedGear();
+	stats.gear = character->GetArms().GetCarriedGear();
 	if (const HalvecsAI *brain = character->GetAI())
 		stats.carriedPsyche = {brain->GetMorale(), brain->GetDiscipline()};
 }

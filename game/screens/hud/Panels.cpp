@@ -166,7 +166,7 @@ void WeaponPanel::DrawWeaponLine(float left, const std::string &title, const Ski
 		return;
 	m_Buttons.DrawFrame(HUD_PLATE, Box(left, TOP, 160, HEIGHT), GetViewport());
 	DrawLabel(title, Box(left + 4, TOP, TITLE_WIDTH, HEIGHT), XFONT_LEFT);
-	const WeaponNode *weapon = holder.GetEquippedWeapon();
+	const WeaponNode *weapon = holder.GetArms().GetEquippedWeapon();
 	if (!weapon)
 		return;
 
@@ -175,7 +175,8 @@ void WeaponPanel::DrawWeaponLine(float left, const std::string &title, const Ski
 	m_Pictures.DrawImage(GetRatePicture(*weapon), KeepShape(rateBox));
 	if (weapon->HasUnlimitedAmmo())
 		return;
-	const int32_t loaded = weapon->GetRoundsInClip(), spare = holder.GetAmmunition().Get(weapon->GetAmmoType());
+	const int32_t loaded = weapon->GetRoundsInClip(),
+	              spare = holder.GetArms().GetAmmunition().Get(weapon->GetAmmoType());
 	const uint32_t colour = loaded > 0 ? WHITE : spare > 0 ? YELLOW : RED;
 	DrawLabel(StrFormat("%d/%d", loaded, spare), Box(left + 90, TOP, 66, HEIGHT), XFONT_RIGHT, colour);
 }
@@ -206,7 +207,7 @@ int32_t PlayerHUD::FieldRedraw()
 	m_Pictures.DrawImage(stance, KeepShape(STANCE_BOXES[stance]));
 	if (player->GetTeamMember() >= 0)
 		m_Buttons.DrawImage(HUD_FIRST_BADGE + player->GetTeamMember(), KeepShape(BADGE_BOX));
-	const WeaponNode *weapon = player->GetEquippedWeapon();
+	const WeaponNode *weapon = player->GetArms().GetEquippedWeapon();
 	const VehicleMount *mount = player->GetMyMount();
 	DrawWeaponLine(40,
 	               weapon  ? WeaponManager::GetWeaponName(weapon, weapon->GetFireMode() != 0)
@@ -231,7 +232,7 @@ int32_t RiflemanHUD::FieldRedraw()
 	if (!mate)
 		return 0;
 	UseViewport();
-	if (mate->GetEquippedWeapon())
+	if (mate->GetArms().GetEquippedWeapon())
 		DrawWeaponLine(0, ::Translate("ss_position_rifleman"), *mate);
 	if (mate->GetAnimState().IsReloading())
 		DrawLabel(::Translate("reloading_weapon") + "...", Box(0, 24, 196, 16), XFONT_RIGHT);

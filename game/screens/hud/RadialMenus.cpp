@@ -190,21 +190,21 @@ private:
 	void FillEntries() override
 	{
 		const SkinnedCharacterNode &player = *m_View.GetFocusCharacter();
-		const WeaponSlot held = player.GetEquippedWeaponType();
+		const WeaponSlot held = player.GetArms().GetEquippedWeaponType();
 		if (held != SLOT_NONE)
-			OfferGun(UP, player.GetSecondaryWeapon(), "iear()");
+			OfferGun(UP, player.GetArms().GetSecondaryWeapon(), "iear()");
 		SetOrder(RIGHT, "weapon_m8hc", "imes()");
 		SetOrder(DOWN, "weapon_m67", "imeg()");
 		SetOrder(LEFT, "weapon_m203", "imel()");
 
-		const bool holdsLauncher = held == SLOT_PRIMARY && player.GetEquippedWeapon()->GetFireMode() != 0;
+		const bool holdsLauncher = held == SLOT_PRIMARY && player.GetArms().GetEquippedWeapon()->GetFireMode() != 0;
 		m_nRifleArm = held == SLOT_SECONDARY ? UP
 		              : held == SLOT_SMOKE   ? RIGHT
 		              : held == SLOT_FRAG    ? DOWN
 		              : holdsLauncher        ? LEFT
 		                                     : NO_ARM;
 		if (m_nRifleArm != NO_ARM)
-			OfferGun(m_nRifleArm, player.GetPrimaryWeapon(), "imer()");
+			OfferGun(m_nRifleArm, player.GetArms().GetPrimaryWeapon(), "imer()");
 	}
 
 	void OfferGun(Arm arm, const WeaponNode *gun, const char *call)
@@ -215,9 +215,9 @@ private:
 	void VerifyActiveFlags() override
 	{
 		const SkinnedCharacterNode *player = m_View.GetFocusCharacter();
-		const WeaponNode *rifle = player ? player->GetPrimaryWeapon() : nullptr;
-		SetActive(RIGHT, player && player->HasSmokeGrenades(), "gamemsg_out_of_smoke");
-		SetActive(DOWN, player && player->HasFragGrenades(), "gamemsg_out_of_frag");
+		const WeaponNode *rifle = player ? player->GetArms().GetPrimaryWeapon() : nullptr;
+		SetActive(RIGHT, player && player->GetArms().HasSmokeGrenades(), "gamemsg_out_of_smoke");
+		SetActive(DOWN, player && player->GetArms().HasFragGrenades(), "gamemsg_out_of_frag");
 		SetActive(LEFT, rifle && rifle->GetWeaponCode() == WEAPON_M203);
 		if (m_nRifleArm != NO_ARM)
 			SetActive(m_nRifleArm, true);

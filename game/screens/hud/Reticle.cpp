@@ -31,7 +31,7 @@ int32_t Reticle::FieldRedraw()
 		return 1;
 	PostNotice(*shooter);
 
-	const WeaponNode *weapon = shooter->GetEquippedWeapon();
+	const WeaponNode *weapon = shooter->GetArms().GetEquippedWeapon();
 	if (!weapon && !shooter->IsInVehicle())
 		return 1;
 	if ((shooter->GetOptics().IsZoomed() || gWiimoteDevice->m_bRadialMenuOpen) && weapon && !weapon->IsSighted())
@@ -47,7 +47,7 @@ void Reticle::PostNotice(const SkinnedCharacterNode &shooter) const
 {
 	const auto post = [this](const char *key, uint32_t priority)
 	{ m_View.SetGameMessageText(::Translate(key).c_str(), NOTICE_SECONDS, priority); };
-	const WeaponNode *weapon = shooter.GetEquippedWeapon();
+	const WeaponNode *weapon = shooter.GetArms().GetEquippedWeapon();
 	const bool seesWeapon = m_View.ShowsItem(HUD_WEAPON);
 
 	if (shooter.GetAnimState().IsReloading())
@@ -55,7 +55,8 @@ void Reticle::PostNotice(const SkinnedCharacterNode &shooter) const
 		if (!seesWeapon)
 			post("reloading_weapon", RELOADING_PRIORITY);
 	}
-	else if (!shooter.CanFireWeapon() && !shooter.GetAnimState().IsAttacking() && !(weapon && weapon->IsFiring()))
+	else if (!shooter.GetArms().CanFireWeapon() && !shooter.GetAnimState().IsAttacking() &&
+	         !(weapon && weapon->IsFiring()))
 	{
 		if (!seesWeapon && !m_View.GetFocusCharacter()->IsInVehicle())
 			post("weapon_not_ready", NOT_READY_PRIORITY);

@@ -107,7 +107,7 @@ void TacticCorpsman::RemoveDead(Team &team)
 	{
 		if (member->GetHealth() > 0 || member->IsHumanPlayer())
 			continue;
-		WeaponNode *dropped = WeaponNode::From(member->GetDroppedWeaponNode());
+		WeaponNode *dropped = WeaponNode::From(member->GetArms().GetDroppedWeaponNode());
 		if (dropped && !dropped->GetCarrier() && !HandOnMachineGun(*dropped, *member, team))
 			dropped->MarkForDeletion();
 		member->MarkForDeletion();
@@ -121,11 +121,11 @@ bool TacticCorpsman::HandOnMachineGun(WeaponNode &gun, const SkinnedCharacterNod
 		return false;
 	for (SkinnedCharacterNode *heir : team.GetMembers())
 	{
-		const WeaponNode *own = heir->GetPrimaryWeapon();
+		const WeaponNode *own = heir->GetArms().GetPrimaryWeapon();
 		if (!heir->GetAI() || heir->GetHealth() <= 0 || (own && own->GetWeaponCode() == WEAPON_M249))
 			continue;
-		heir->GetAmmunition().Set(gun.GetAmmoType(), fallen.GetAmmunition().Get(gun.GetAmmoType()));
-		heir->SetPrimaryWeapon(&gun);
+		heir->GetArms().GetAmmunition().Set(gun.GetAmmoType(), fallen.GetArms().GetAmmunition().Get(gun.GetAmmoType()));
+		heir->GetArms().SetPrimaryWeapon(&gun);
 		gun.UnregisterPhysics();
 		return true;
 	}

@@ -23,7 +23,7 @@ void TacticGrenade::DecideTactic(KRAbsoluteTime now)
 		TakeGunAgain();
 	if (now - m_tThrown <= UNTIL_DONE)
 		return;
-	if (!m_Character.GetFragGrenade())
+	if (!m_Character.GetArms().GetFragGrenade())
 		Say("warning_grenade");
 	if (m_AI.HasOrder(ORDER_GRENADES)) // an order that he was given meanwhile stands
 		m_AI.RestorePrevOrders();
@@ -35,8 +35,8 @@ void TacticGrenade::DecideBeforeThrow()
 	if (m_AI.HasOrder(ORDER_GRENADES))
 	{
 		// Since he took one up he may have been asked for the other kind.
-		if (GetBody().HasPinOut() ||
-		    (m_AI.HasOrder(ORDER_SMOKE) ? m_Character.HasSmokeGrenades() : m_Character.HasFragGrenades()))
+		if (GetBody().HasPinOut() || (m_AI.HasOrder(ORDER_SMOKE) ? m_Character.GetArms().HasSmokeGrenades()
+		                                                         : m_Character.GetArms().HasFragGrenades()))
 			return;
 		m_AI.RestorePrevOrders();
 		ReturnToPreviousTactic();
@@ -72,9 +72,9 @@ void TacticGrenade::Refresh(KRAbsoluteTime now)
 	if (m_Stage == Stage::Approach)
 		return Approach();
 	const bool aimed = LookToThrow(m_Throw.direction, ON_TARGET);
-	if (m_Stage == Stage::PullPin && holdsGrenade && (m_Character.CanFireWeapon() || GetBody().HasPinOut()))
+	if (m_Stage == Stage::PullPin && holdsGrenade && (m_Character.GetArms().CanFireWeapon() || GetBody().HasPinOut()))
 	{
-		m_Character.GetEquippedWeapon()->SetFireMode(m_Throw.mode);
+		m_Character.GetArms().GetEquippedWeapon()->SetFireMode(m_Throw.mode);
 		if (!GetBody().HasPinOut())
 			Do(COMMAND_ATTACK);
 		m_tPinPulled = now;
@@ -94,7 +94,7 @@ void TacticGrenade::Refresh(KRAbsoluteTime now)
 bool TacticGrenade::TakeGrenade()
 {
 	const bool smoke = m_AI.HasOrder(ORDER_SMOKE);
-	if (GetBody().HasPinOut() || m_Character.GetEquippedWeaponType() == (smoke ? SLOT_SMOKE : SLOT_FRAG))
+	if (GetBody().HasPinOut() || m_Character.GetArms().GetEquippedWeaponType() == (smoke ? SLOT_SMOKE : SLOT_FRAG))
 		return true;
 	Do(smoke ? COMMAND_EQUIP_SMOKE : COMMAND_EQUIP_FRAG, RELEASED);
 	return false;
@@ -118,7 +118,7 @@ void TacticGrenade::Approach()
 
 bool TacticGrenade::PlanHisThrow()
 {
-	const WeaponNode *grenade = m_Character.GetWeapon(m_AI.HasOrder(ORDER_SMOKE) ? SLOT_SMOKE : SLOT_FRAG);
+	const WeaponNode *grenade = m_Character.GetArms().GetWeapon(m_AI.HasOrder(ORDER_SMOKE) ? SLOT_SMOKE : SLOT_FRAG);
 	const std::optional<GrenadeThrow> plan =
 	    grenade ? PlanThrow(m_Character, *grenade, m_Character.GetFirstPersonCameraPos(), m_vTarget) : std::nullopt;
 	m_Throw = plan.value_or(m_Throw);
@@ -131,7 +131,7 @@ bool TacticGrenade::IsWayStillClear()
 	const KRVECTOR3 before = m_Throw.direction;
 	if (!PlanHisThrow())
 		return false;
-	m_Character.GetEquippedWeapon()->SetFireMode(m_Throw.mode);
+	m_Character.GetArms().GetEquippedWeapon()->SetFireMode(m_Throw.mode);
 	return Distance(m_Throw.direction, before) < 0.1f;
 }
 

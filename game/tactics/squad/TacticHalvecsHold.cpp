@@ -36,7 +36,7 @@ void TacticHalvecsHold::Refresh(KRAbsoluteTime now)
 	m_bInCover = GetCover() != nullptr;
 	if (m_bInCover)
 		UseCover(now, STAY_OUT);
-	else if (!IsWalking() && !m_Character.HasTriggerDown())
+	else if (!IsWalking() && !m_Character.GetArms().HasTriggerDown())
 		CalculateMyArc();
 }
 

@@ -65,7 +65,7 @@ void TacticSuppress::Refresh(KRAbsoluteTime now)
 // False when he cannot do it.
 bool TacticSuppress::BeginTask()
 {
-	m_Task = {.vPlace = m_AI.GetOrderPos(), .bHadSpareRounds = m_Character.HasSpareRounds()};
+	m_Task = {.vPlace = m_AI.GetOrderPos(), .bHadSpareRounds = m_Character.GetArms().HasSpareRounds()};
 	m_AI.ReleaseTrigger();
 	m_Task.bCanSee = CheckSeeOrderPosition();
 	if (m_Task.bCanSee || m_bMayMove)
@@ -216,10 +216,10 @@ void TacticSuppress::AttackIfPossible(KRAbsoluteTime now)
 
 void TacticSuppress::FireAtPlace()
 {
-	WeaponNode *weapon = m_Character.GetEquippedWeapon();
+	WeaponNode *weapon = m_Character.GetArms().GetEquippedWeapon();
 	if (!weapon)
 		return;
-	if (m_Task.bHadSpareRounds && !m_Character.HasSpareRounds())
+	if (m_Task.bHadSpareRounds && !m_Character.GetArms().HasSpareRounds())
 		return m_AI.ChangeOrders(ORDER_SUPPRESS, ORDER_COVER);
 	if (!m_Task.bHadSpareRounds && weapon->GetRoundsInClip() == 0)
 		return m_AI.ChooseAimWeapon();
@@ -228,7 +228,7 @@ void TacticSuppress::FireAtPlace()
 	weapon->SetRateOfFire(GetSuppressingRate(weapon->GetWeaponCode()));
 	const KRVECTOR3 way = m_Task.vPlace - GetPos();
 	const bool mayFire = !m_AI.IsFriendlyInLineOfFire() && LooksAlong(way, NEAR_ENOUGH / Length(way));
-	if (mayFire && !m_Character.HasTriggerDown())
+	if (mayFire && !m_Character.GetArms().HasTriggerDown())
 		Do(COMMAND_ATTACK);
 	else if (!mayFire || !GetBody().IsAttacking()) // to pull it again
 		m_AI.ReleaseTrigger();

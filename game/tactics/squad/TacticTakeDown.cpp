@@ -143,7 +143,7 @@ TakeDownPoint *TacticTakeDown::GetPoint(bool inRoom) const
 
 bool TacticTakeDown::HoldsFrag() const
 {
-	return m_Character.GetEquippedWeaponType() == SLOT_FRAG;
+	return m_Character.GetArms().GetEquippedWeaponType() == SLOT_FRAG;
 }
 
 void TacticTakeDown::PutFragAway()
@@ -230,7 +230,7 @@ void TacticTakeDown::WaitInStack()
 	}
 	m_AI.SetLookAt(GetPos() + toDoor + KRVECTOR3{0, 0, 25});
 	if (HoldsFrag())
-		m_Character.GetEquippedWeapon()->SetFireMode(UNDERHAND);
+		m_Character.GetArms().GetEquippedWeapon()->SetFireMode(UNDERHAND);
 	else if (!GetBody().IsReloading())
 		Do(COMMAND_EQUIP_FRAG, RELEASED);
 }
@@ -269,7 +269,7 @@ void TacticTakeDown::RefreshGrenadeReadyStage(KRAbsoluteTime now)
 	if (m_State.bIsGrenadier)
 	{
 		GetPlan().tGrenade = now + UNTIL_BLAST;
-		if (!HoldsFrag() || !m_Character.CanFireWeapon())
+		if (!HoldsFrag() || !m_Character.GetArms().CanFireWeapon())
 			return;
 		Do(COMMAND_ATTACK);
 		if (GetDoorway().HasDoor() && GetDoorway().IsShut())
@@ -283,7 +283,7 @@ void TacticTakeDown::RefreshThrowStage(KRAbsoluteTime now)
 {
 	if (m_State.bIsGrenadier)
 	{
-		if (!m_Character.HasTriggerDown())
+		if (!m_Character.GetArms().HasTriggerDown())
 			return;
 		Do(COMMAND_ATTACK, RELEASED);
 		m_State.tCloseDoor = now + DOOR_STAYS_OPEN;

@@ -170,7 +170,7 @@ TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 	    std::ranges::any_of(squad.mates, [](auto *mate) { return mate->GetLastShotTime() != KRAbsoluteTime(); }));
 	squad.Run(5);
 	for (const SkinnedCharacterNode *mate : squad.mates)
-		EXPECT_TRUE(mate->GetAI()->HasOrder(ORDER_FOLLOW) && !mate->HasTriggerDown()) << mate->GetName();
+		EXPECT_TRUE(mate->GetAI()->HasOrder(ORDER_FOLLOW) && !mate->GetArms().HasTriggerDown()) << mate->GetName();
 	EXPECT_EQ(squad.player.GetHealth(), FULL_HEALTH);
 
 	// Behind the house. One finds a corner; the others cannot.
@@ -213,7 +213,7 @@ TEST(TacticGrenade, OneThrowsItWhereHeWasShownAndFallsIn)
 	EXPECT_TRUE(squad.RunUntilAllAreIn(TACTIC_CLOSED_FORMATION, 5));
 	squad.Run(2);
 	for (const SkinnedCharacterNode *mate : squad.mates)
-		EXPECT_EQ(mate->GetEquippedWeaponType(), SLOT_PRIMARY);
+		EXPECT_EQ(mate->GetArms().GetEquippedWeaponType(), SLOT_PRIMARY);
 }
 
 TEST(TacticGrenade, NobodyWaitsForOneThatHeLacksAndAnOrderToHoldFireOutlastsTheThrow)
@@ -251,7 +251,7 @@ TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGu
 	ASSERT_TRUE(squad.RunUntil([&] { return !fallen; }, 1));
 	EXPECT_FALSE(medic.IsVisible());
 	EXPECT_EQ(squad.team.GetMember(0), &squad.player);
-	EXPECT_EQ(squad.mates[1]->GetPrimaryWeapon()->GetWeaponCode(), WEAPON_M249);
+	EXPECT_EQ(squad.mates[1]->GetArms().GetPrimaryWeapon()->GetWeaponCode(), WEAPON_M249);
 }
 
 TEST(TacticCorpsman, OneWhoCannotGetThroughFetchesTheFallenInTheEnd)

@@ -168,10 +168,10 @@ TEST(TacticEngage, ABurstEndsWithTheManWhomItWasFor)
 {
 	Duel duel;
 	SkinnedCharacterNode &foe = duel.AddFoe({0, 300, 0}, TACTIC_AGGRESSIVE);
-	ASSERT_TRUE(duel.RunUntil([&] { return foe.HasTriggerDown(); }, 5));
+	ASSERT_TRUE(duel.RunUntil([&] { return foe.GetArms().HasTriggerDown(); }, 5));
 	duel.player.SetVisible(false);
 	duel.Run(0.3f);
-	EXPECT_FALSE(foe.HasTriggerDown());
+	EXPECT_FALSE(foe.GetArms().HasTriggerDown());
 }
 
 TEST(TacticGrenadeCover, HeThrowsAtOneWhoHidesAndTakesUpHisRifleAgain)
@@ -183,11 +183,11 @@ TEST(TacticGrenadeCover, HeThrowsAtOneWhoHidesAndTakesUpHisRifleAgain)
 	duel.GiveGrenades(foe);
 	duel.Run(1);
 	duel.player.ExecuteCommand(COMMAND_CROUCH);
-	const int32_t grenades = foe.CountGrenades(SLOT_FRAG);
+	const int32_t grenades = foe.GetArms().CountGrenades(SLOT_FRAG);
 	ASSERT_TRUE(duel.RunUntilTactic(foe, TACTIC_GRENADE_COVER, 20));
 	ASSERT_TRUE(duel.RunUntilTactic(foe, TACTIC_DEFENSIVE, 10));
-	EXPECT_EQ(foe.CountGrenades(SLOT_FRAG), grenades - 1);
-	EXPECT_EQ(foe.GetEquippedWeaponType(), SLOT_PRIMARY);
+	EXPECT_EQ(foe.GetArms().CountGrenades(SLOT_FRAG), grenades - 1);
+	EXPECT_EQ(foe.GetArms().GetEquippedWeaponType(), SLOT_PRIMARY);
 	EXPECT_EQ(foe.GetHealth(), FULL_HEALTH);
 }
 
@@ -299,7 +299,7 @@ TEST(TacticSurrender, SomeOnlyFeignButNeitherTheWantedNorTheBound)
 		SkinnedCharacterNode &foe =
 		    duel.AddFighter(("foe" + std::to_string(index)).c_str(), YawDirection(24 * index) * 250, 0, TACTIC_NONE,
 		                    BattleScene::ENEMY_TEAM + index);
-		foe.SetSecondaryWeapon(&duel.MakeWeapon(foe, "pistol_m1911"));
+		foe.GetArms().SetSecondaryWeapon(&duel.MakeWeapon(foe, "pistol_m1911"));
 		duel.SetNerve(foe, 0.1f, 0.2f);
 		prisoners.emplace_back(Kind(index % 3), &foe);
 		foe.GetIdentity().m_nHVT = index % 3 == WANTED ? 7 : -1;
@@ -309,7 +309,7 @@ TEST(TacticSurrender, SomeOnlyFeignButNeitherTheWantedNorTheBound)
 	for (const auto &[kind, foe] : prisoners)
 	{
 		EXPECT_TRUE(foe->GetAnimState().IsSurrendering());
-		EXPECT_EQ(foe->GetEquippedWeapon(), nullptr);
+		EXPECT_EQ(foe->GetArms().GetEquippedWeapon(), nullptr);
 		if (kind == BOUND)
 			foe->GetAI()->Restrain();
 	}

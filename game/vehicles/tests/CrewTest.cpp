@@ -126,7 +126,7 @@ TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 	player.ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
 	scene.Run(0.5f);
 	ASSERT_EQ(player.GetMyVehicle(), &nest);
-	EXPECT_EQ(player.GetEquippedWeapon(), nullptr);
+	EXPECT_EQ(player.GetArms().GetEquippedWeapon(), nullptr);
 	player.ExecuteCommand(COMMAND_YAW, 26.5f);
 	player.ExecuteCommand(COMMAND_PITCH, 1);
 	scene.Run(0.5f);
@@ -142,7 +142,7 @@ TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 	EXPECT_TRUE(nest.IsUsable() && !nest.IsFiring(0));
 	EXPECT_LT(GetGroundDistance(player, behind), 5);
 	EXPECT_EQ(player.GetCameraType(), CAMERA_FIRST_PERSON);
-	EXPECT_EQ(player.GetWeaponInHand(), &rifle);
+	EXPECT_EQ(player.GetArms().GetWeaponInHand(), &rifle);
 }
 
 TEST(Crew, HoweverThePlayerComesToANestAndLeavesItHeEndsOnTheRoofWithHisRifle)
@@ -166,8 +166,8 @@ TEST(Crew, HoweverThePlayerComesToANestAndLeavesItHeEndsOnTheRoofWithHisRifle)
 			EXPECT_EQ(player.GetStance(), leave == COMMAND_DUCK ? STANCE_PRONE : STANCE_STANDING);
 			ASSERT_NEAR(player.GetFloatBoneWorldPos().z, ROOF, 2);
 			player.ExecuteCommand(COMMAND_STAND);
-			EXPECT_TRUE(scene.RunUntil([&] { return player.CanFireWeapon(); }, 4));
-			EXPECT_EQ(player.GetWeaponInHand(), &rifle);
+			EXPECT_TRUE(scene.RunUntil([&] { return player.GetArms().CanFireWeapon(); }, 4));
+			EXPECT_EQ(player.GetArms().GetWeaponInHand(), &rifle);
 			scene.Run(1);
 		}
 }
@@ -189,7 +189,7 @@ TEST(Crew, AMateIsSentRoundACarToItsGunAndLeavesItAtTheNextOrder)
 	scene.Run(10);
 	EXPECT_TRUE(car.IsUsable());
 	EXPECT_LT(GetGroundDistance(mate, {-600, 0, 0}), 150);
-	EXPECT_EQ(mate.GetWeaponInHand(), mate.GetPrimaryWeapon());
+	EXPECT_EQ(mate.GetArms().GetWeaponInHand(), mate.GetArms().GetPrimaryWeapon());
 }
 
 TEST(Crew, AMateWhomTheSecondPlayerTakesOverLeavesTheGunToOthers)

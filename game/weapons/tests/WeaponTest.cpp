@@ -252,7 +252,7 @@ TEST(Weapons, ADroppedOneLiesDownFlatAndIsFoundByTheReticleAlone)
 	const Handle<WeaponNode> held = &SoldierScene::Arm(enemy, "rifle_ak74");
 	WeaponNode &gun = *held.Get();
 	range.Run(1);
-	enemy.DropWeaponOnDeath();
+	enemy.GetArms().DropWeaponOnDeath();
 	delete &enemy;
 	range.Run(4);
 	EXPECT_LT(gun.GetPos().z, 6);

@@ -36,12 +36,13 @@ std::string DescribeSquad()
 	std::ostringstream text;
 	for (const SkinnedCharacterNode *member : gHalvecsApp->GetLocalTeam().GetMembers())
 	{
-		text << '\n' << member->GetName() << " holds " << member->GetEquippedWeaponType();
-		for (const WeaponNode *gun : {member->GetPrimaryWeapon(), member->GetSecondaryWeapon()})
+		text << '\n' << member->GetName() << " holds " << member->GetArms().GetEquippedWeaponType();
+		for (const WeaponNode *gun : {member->GetArms().GetPrimaryWeapon(), member->GetArms().GetSecondaryWeapon()})
 			if (gun)
 				text << ' ' << WeaponManager::GetTypeName(gun->GetWeaponType()) << ' ' << gun->GetRoundsInClip();
-		text << " grenades " << member->CountGrenades(SLOT_FRAG) << member->CountGrenades(SLOT_SMOKE) << " spare";
-		for (const int32_t rounds : member->GetAmmunition().m_anAmmo)
+		text << " grenades " << member->GetArms().CountGrenades(SLOT_FRAG)
+		     << member->GetArms().CountGrenades(SLOT_SMOKE) << " spare";
+		for (const int32_t rounds : member->GetArms().GetAmmunition().m_anAmmo)
 			text << ' ' << rounds;
 	}
 	return text.str();
@@ -60,13 +61,13 @@ struct Yard : Campaigner
 	// Unlike what the maps give them
 	static void WearOutSquad()
 	{
-		Member(0).GetPrimaryWeapon()->SetRoundsInClip(0, 7);
-		Member(0).GetAmmunition().Set(AMMO_M16, 11);
-		Member(0).ForceEquippedWeaponSlotNumber(FORCE_SECONDARY);
-		Member(2).GetAmmunition().Set(AMMO_M203, 1);
-		Member(3).DropArbitraryWeapon(Member(3).GetPrimaryWeapon());
-		Member(3).SetPrimaryWeapon(gWeaponManager->AcquireWeapon("rifle_svd", "booty", false));
-		Member(3).ForceEquippedWeaponSlotNumber(FORCE_PRIMARY);
+		Member(0).GetArms().GetPrimaryWeapon()->SetRoundsInClip(0, 7);
+		Member(0).GetArms().GetAmmunition().Set(AMMO_M16, 11);
+		Member(0).GetArms().ForceEquippedWeaponSlotNumber(FORCE_SECONDARY);
+		Member(2).GetArms().GetAmmunition().Set(AMMO_M203, 1);
+		Member(3).GetArms().DropArbitraryWeapon(Member(3).GetArms().GetPrimaryWeapon());
+		Member(3).GetArms().SetPrimaryWeapon(gWeaponManager->AcquireWeapon("rifle_svd", "booty", false));
+		Member(3).GetArms().ForceEquippedWeaponSlotNumber(FORCE_PRIMARY);
 	}
 };
 
@@ -92,12 +93,12 @@ TEST_F(SquadInTheYard, TheMapBringsThePlayerWithHisWeaponsAndHisSquad)
 	EXPECT_NE(game.app.FindViewPort(&player), nullptr);
 	EXPECT_LT(Distance(player.GetFloatBoneWorldPos(), {400, 120, 0}), 2);
 	EXPECT_GT(player.GetLookDirection().y, 0.99f);
-	ASSERT_NE(player.GetWeaponInHand(), nullptr);
-	EXPECT_EQ(player.GetWeaponInHand()->GetWeaponCode(), WEAPON_M16);
-	EXPECT_TRUE(player.GetWeaponInHand()->HasFPMeshes());
+	ASSERT_NE(player.GetArms().GetWeaponInHand(), nullptr);
+	EXPECT_EQ(player.GetArms().GetWeaponInHand()->GetWeaponCode(), WEAPON_M16);
+	EXPECT_TRUE(player.GetArms().GetWeaponInHand()->HasFPMeshes());
 	game.Wait(500); // he is still bringing it up
-	EXPECT_TRUE(player.CanFireWeapon());
-	EXPECT_EQ(player.CountGrenades(SLOT_FRAG), 3); // one, and two spare ones
+	EXPECT_TRUE(player.GetArms().CanFireWeapon());
+	EXPECT_EQ(player.GetArms().CountGrenades(SLOT_FRAG), 3); // one, and two spare ones
 
 	for (int32_t slot = 1; slot <= 3; ++slot)
 	{
@@ -360,7 +361,7 @@ TEST(Spawner, ReplacesTheDeadWhileItsCountLasts)
 		scene.Run(1.1f);
 		SkinnedCharacterNode *bandit = spawner.GetCharacter();
 		ASSERT_TRUE(bandit && !bandit->IsDead() && bandit->GetAI());
-		EXPECT_TRUE(bandit->CanFireWeapon());
+		EXPECT_TRUE(bandit->GetArms().CanFireWeapon());
 		EXPECT_LT(Length(Flat(bandit->GetPos() - spawner.GetPos())), 20);
 		TestScene::Command("bandit.die()");
 		scene.Run(1);

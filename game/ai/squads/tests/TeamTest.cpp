@@ -79,13 +79,13 @@ struct Squad : SoldierScene
 
 void GiveGrenade(SkinnedCharacterNode &mate)
 {
-	mate.SetFragGrenade(gWeaponManager->AcquireWeapon("grenade_m67", "grenade", false));
+	mate.GetArms().SetFragGrenade(gWeaponManager->AcquireWeapon("grenade_m67", "grenade", false));
 }
 
 void Disarm(SkinnedCharacterNode &mate)
 {
-	mate.GetAmmunition() = {};
-	mate.GetEquippedWeapon()->SetRoundsInClip(0, 0);
+	mate.GetArms().GetAmmunition() = {};
+	mate.GetArms().GetEquippedWeapon()->SetRoundsInClip(0, 0);
 }
 } // namespace
 

@@ -121,7 +121,7 @@ TEST_F(Hud, TheWeaponMenuSendsItsArmOnReleaseUnlessItIsCancelled)
 	WeaponNode &other = Arm(player, "rifle_ak74");
 	WeaponNode &rifle = Arm(player, "rifle_m16");
 	Play(2);
-	ASSERT_EQ(player.GetSecondaryWeapon(), &other);
+	ASSERT_EQ(player.GetArms().GetSecondaryWeapon(), &other);
 	for (const bool cancelled : {true, false})
 	{
 		Command("focus.wrme(1)");
@@ -132,7 +132,7 @@ TEST_F(Hud, TheWeaponMenuSendsItsArmOnReleaseUnlessItIsCancelled)
 		Command("focus.wrme(0)");
 		Play(2);
 		EXPECT_FALSE(view.GetRadialMenu() || gWiimoteDevice->m_bRadialMenuOpen);
-		EXPECT_EQ(player.GetEquippedWeapon(), cancelled ? &rifle : &other);
+		EXPECT_EQ(player.GetArms().GetEquippedWeapon(), cancelled ? &rifle : &other);
 	}
 }
 

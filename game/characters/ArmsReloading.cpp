@@ -1,8 +1,9 @@
-#include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/Arms.h"
 
 #include "engine/foundation/Random.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponManager.h"
@@ -49,92 +50,113 @@ int32_t SpareAmmunition::Take(int32_t type, int32_t wanted)
 
 // ---- Reloading
 
-bool SkinnedCharacterNode::HasSpareRoundsFor(const WeaponNode *weapon) const
+bool Arms::HasSpareRoundsFor(const WeaponNode *weapon) const
 {
 	return weapon && m_Ammunition.Get(weapon->GetAmmoType()) > 0;
 }
 
-bool SkinnedCharacterNode::HasRoundsFor(const WeaponNode *weapon) const
+bool Arms::HasRoundsFor(const WeaponNode *weapon) const
 {
 	return (weapon && weapon->HasAmmo()) || HasSpareRoundsFor(weapon);
 }
 
-bool SkinnedCharacterNode::NeedsReload() const
+bool Arms::NeedsReload() const
 {
 	return HasSpareRounds() && GetEquippedWeapon()->GetRoundsInClip() == 0;
 }
 
 // The animation that has brought the weapon up is still running, so the frame starts the reload when it can.
-void SkinnedCharacterNode::ReloadIfEmpty()
+void Arms::ReloadIfEmpty()
 {
 	if (gGameData->GetDifficulty() != DIFFICULTY_SIMULATION && NeedsReload())
 		m_Attack.m_bReloadRequested = true;
 }
 
-void SkinnedCharacterNode::StartReload()
+void Arms::InputReload()
+{
+	const WeaponNode *weapon = GetEquippedWeapon();
+	const bool isFull =
+	    weapon && weapon->GetRoundsInClip() >= gAmmoManager->GetAmmoTypeData(weapon->GetAmmoType()).nClipSize;
+	if (isFull || m_Man.GetAnimState().IsReloading())
+		return;
+	if (m_Man.GetAnimState().CanReload())
+		StartReload();
+	else
+		m_Attack.m_bReloadRequested |= m_Man.GetAnimState().IsTransitioning(); // as by the shot that is still kicking
+}
+
+void Arms::RunReloadRequest()
+{
+	if (!m_Attack.m_bReloadRequested || !m_Man.GetAnimState().CanReload())
+		return;
+	m_Attack.m_bReloadRequested = false;
+	InputReload();
+}
+
+void Arms::StartReload()
 {
 	if (!HasSpareRounds() || GetEquippedWeapon()->IsGrenade())
 		return;
-	for (int32_t levels = 0; levels < 2 && m_Optics.IsZoomed(); ++levels)
-		m_Optics.ChangeZoomLevel(-1);
-	m_Optics.SuspendZoom();
-	if (!m_AnimState.CanReload())
+	for (int32_t levels = 0; levels < 2 && m_Man.GetOptics().IsZoomed(); ++levels)
+		m_Man.GetOptics().ChangeZoomLevel(-1);
+	m_Man.GetOptics().SuspendZoom();
+	if (!m_Man.GetAnimState().CanReload())
 		return;
 
-	m_Action.m_bActionStarted = true;
-	DoInputAnimStateDesired(REQUEST_RELOAD);
+	m_Man.NoteAction();
+	m_Man.DoInputAnimStateDesired(REQUEST_RELOAD);
 	GetEquippedWeapon()->Reload();
 	AnnounceReload();
 }
 
-void SkinnedCharacterNode::AnnounceReload()
+void Arms::AnnounceReload()
 {
-	const Team *team = GetTeam();
-	if (!GetAI() || !team)
+	const Team *team = m_Man.GetTeam();
+	if (!m_Man.GetAI() || !team)
 		return;
-	if (IsLedByPlayer())
-		Speak("reload_red");
-	else if (team->IsOn(SIDE_ENEMY) && GetAI()->HasTargetsAboveSurity(KNOWN_TARGET_SURITY) &&
+	if (m_Man.IsLedByPlayer())
+		m_Man.Speak("reload_red");
+	else if (team->IsOn(SIDE_ENEMY) && m_Man.GetAI()->HasTargetsAboveSurity(KNOWN_TARGET_SURITY) &&
 	         team->GetNumMembersActive() > 1 && RandomShare() < RELOAD_CALL_CHANCE)
-		Speak("intense_engagethem");
+		m_Man.Speak("intense_engagethem");
 }
 
-void SkinnedCharacterNode::LoadRounds(WeaponNode &weapon, int32_t most)
+void Arms::LoadRounds(WeaponNode &weapon, int32_t most)
 {
-	if (!m_Identity.m_bPlayerSpawn)
+	if (!m_Man.GetIdentity().m_bPlayerSpawn)
 		weapon.AddRoundsToCurrentClip(m_Ammunition.Take(weapon.GetAmmoType(), std::min(most, GetRoomInClip(weapon))));
 }
 
-void SkinnedCharacterNode::AnnounceLoaded()
+void Arms::AnnounceLoaded()
 {
-	if (GetAI() && IsLedByPlayer() && !GetEquippedWeapon()->IsGrenade())
-		Speak("reload_green");
+	if (m_Man.GetAI() && m_Man.IsLedByPlayer() && !GetEquippedWeapon()->IsGrenade())
+		m_Man.Speak("reload_green");
 }
 
-void SkinnedCharacterNode::FinishReload()
+void Arms::FinishReload()
 {
 	WeaponNode *weapon = GetEquippedWeapon();
 	if (!weapon)
 		return;
 	LoadRounds(*weapon, INT32_MAX);
-	m_Optics.ResumeZoom();
+	m_Man.GetOptics().ResumeZoom();
 	AnnounceLoaded();
 }
 
-void SkinnedCharacterNode::PartialReload()
+void Arms::PartialReload()
 {
 	WeaponNode *weapon = GetEquippedWeapon();
 	if (!weapon)
 		return;
-	m_Optics.ForgetSuspendedZoom();
+	m_Man.GetOptics().ForgetSuspendedZoom();
 	LoadRounds(*weapon, 1);
 	if (HasSpareRounds() && GetRoomInClip(*weapon) > 0)
 		return;
 	AnnounceLoaded();
-	DoInputAnimStateDesired(REQUEST_END_RELOAD);
+	m_Man.DoInputAnimStateDesired(REQUEST_END_RELOAD);
 }
 
-void SkinnedCharacterNode::LoadGrenade(WeaponNode &grenade)
+void Arms::LoadGrenade(WeaponNode &grenade)
 {
 	if (grenade.GetRoundsInClip() == 0)
 		grenade.AddRoundsToCurrentClip(m_Ammunition.Take(grenade.GetAmmoType(), 1));
@@ -142,19 +164,19 @@ void SkinnedCharacterNode::LoadGrenade(WeaponNode &grenade)
 
 // ---- What he has
 
-bool SkinnedCharacterNode::HasAmmo() const
+bool Arms::HasAmmo() const
 {
 	return std::ranges::any_of(m_Ammunition.m_anAmmo, [](int32_t rounds) { return rounds > 0; });
 }
 
-int32_t SkinnedCharacterNode::CountGrenades(WeaponSlot slot) const
+int32_t Arms::CountGrenades(WeaponSlot slot) const
 {
 	const WeaponNode *grenade = GetWeapon(slot);
 	return grenade ? m_Ammunition.Get(grenade->GetAmmoType()) + grenade->GetRoundsInClip() : 0;
 }
 
-void SkinnedCharacterNode::LoadStartingAmmoClips(int32_t secondary, int32_t primary, int32_t primaryAlt, int32_t frag,
-                                                 int32_t smoke, bool onlyRaise)
+void Arms::LoadStartingAmmoClips(int32_t secondary, int32_t primary, int32_t primaryAlt, int32_t frag, int32_t smoke,
+                                 bool onlyRaise)
 {
 	const auto load = [&](WeaponSlot slot, int32_t mode, std::optional<int32_t> clips)
 	{
@@ -175,26 +197,26 @@ void SkinnedCharacterNode::LoadStartingAmmoClips(int32_t secondary, int32_t prim
 	load(SLOT_SMOKE, 0, smoke);
 }
 
-void SkinnedCharacterNode::RefillHalvecAmmo()
+void Arms::RefillHalvecAmmo()
 {
 	const int32_t type = GetPrimaryWeapon() ? GetPrimaryWeapon()->GetMode(0).nAmmoType : AMMO_NONE;
-	const bool isGunner = !IsPlayer() && type == AMMO_M249; // belts are all that he can carry
-	const int32_t grenades = IsPlayer() ? 2 : isGunner ? 0 : 1;
+	const bool isGunner = !m_Man.IsPlayer() && type == AMMO_M249; // belts are all that he can carry
+	const int32_t grenades = m_Man.IsPlayer() ? 2 : isGunner ? 0 : 1;
 	m_Ammunition.Add(type, int64_t{isGunner ? REFILL_BELTS : REFILL_CLIPS} * GetClipSize(type));
 	m_Ammunition.Add(AMMO_FRAG_GRENADE, grenades, MOST_REFILLED_GRENADES);
 	m_Ammunition.Add(AMMO_SMOKE_GRENADE, grenades, MOST_REFILLED_GRENADES);
-	m_Ammunition.Add(AMMO_M203, IsPlayer() ? 1 : 0, MOST_REFILLED_GRENADES);
+	m_Ammunition.Add(AMMO_M203, m_Man.IsPlayer() ? 1 : 0, MOST_REFILLED_GRENADES);
 
-	if (GetTeam() && !GetAI())
-		for (SkinnedCharacterNode *mate : GetTeam()->GetMembers())
+	if (m_Man.GetTeam() && !m_Man.GetAI())
+		for (SkinnedCharacterNode *mate : m_Man.GetTeam()->GetMembers())
 			if (mate->GetAI() && mate->GetHealth() > 0)
-				mate->RefillHalvecAmmo();
+				mate->GetArms().RefillHalvecAmmo();
 }
 
-void SkinnedCharacterNode::HandleRefillAmmo()
+void Arms::HandleRefillAmmo()
 {
 	RefillHalvecAmmo();
-	PlaySound("ch_ac_2health");
+	m_Man.PlaySound("ch_ac_2health");
 }
 
 // ---- What he takes into the next map
@@ -214,7 +236,7 @@ CarriedGear::Gun DescribeGun(const WeaponNode *weapon)
 }
 } // namespace
 
-CarriedGear SkinnedCharacterNode::GetCarriedGear() const
+CarriedGear Arms::GetCarriedGear() const
 {
 	CarriedGear gear;
 	gear.guns = {DescribeGun(GetPrimaryWeapon()), DescribeGun(GetSecondaryWeapon())};
@@ -222,7 +244,7 @@ CarriedGear SkinnedCharacterNode::GetCarriedGear() const
 	gear.reserve = m_Ammunition.m_anAmmo;
 	for (int32_t type = 0; type < AMMO_TYPES; ++type)
 		gear.ammoHashes[type] = AmmoManager::GetNameCode(type);
-	gear.medKits = m_Health.m_nMedKits;
+	gear.medKits = m_Man.GetMedKits();
 
 	const WeaponNode *held = GetEquippedWeapon() ? GetEquippedWeapon() : GetPrimaryWeapon();
 	const bool holdsGun = held && !held->IsGrenade();

@@ -1,5 +1,7 @@
-#include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/Arms.h"
 
+#include "engine/script/TimeManager.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -77,24 +79,25 @@ void SelectFireMode(WeaponNode &weapon, int32_t mode)
 
 // ---- Choosing
 
-bool SkinnedCharacterNode::CanEquip() const
+bool Arms::CanEquip() const
 {
-	return m_AnimState.CanEquip() && !m_AnimState.IsReloading() && !m_AnimState.IsClimbing() &&
-	       !m_AnimState.IsGoingProne() && !m_AnimState.IsSprinting();
+	return m_Man.GetAnimState().CanEquip() && !m_Man.GetAnimState().IsReloading() &&
+	       !m_Man.GetAnimState().IsClimbing() && !m_Man.GetAnimState().IsGoingProne() &&
+	       !m_Man.GetAnimState().IsSprinting();
 }
 
-bool SkinnedCharacterNode::StartEquipRifle(WeaponSlot slot, int32_t fireMode, bool cycle)
+bool Arms::StartEquipRifle(WeaponSlot slot, int32_t fireMode, bool cycle)
 {
-	if (GroundVehicleNode *vehicle = GetMyVehicle())
-		vehicle->MountPosition(*this, fireMode);
-	if (GetCarrier())
+	if (GroundVehicleNode *vehicle = m_Man.GetMyVehicle())
+		vehicle->MountPosition(m_Man, fireMode);
+	if (m_Man.GetCarrier())
 		return false;
 	WeaponNode *gun = GetWeapon(slot);
-	if (!CanEquip() || m_pLadderPending || !gun || fireMode < 0 || fireMode >= gun->GetNumFireModes())
+	if (!CanEquip() || m_Man.m_pLadderPending || !gun || fireMode < 0 || fireMode >= gun->GetNumFireModes())
 		return false;
-	if (m_AnimState.IsProne() && !IsUsableLying(*gun))
+	if (m_Man.GetAnimState().IsProne() && !IsUsableLying(*gun))
 	{
-		ShowGameMessage("you_cant_do_that");
+		m_Man.ShowGameMessage("you_cant_do_that");
 		return false;
 	}
 
@@ -107,14 +110,15 @@ bool SkinnedCharacterNode::StartEquipRifle(WeaponSlot slot, int32_t fireMode, bo
 		return false;
 	}
 	BeginEquip(*gun, fireMode);
-	DoInputAnimStateDesired(GetPostureFor(*gun));
+	m_Man.DoInputAnimStateDesired(GetPostureFor(*gun));
 	return true;
 }
 
-bool SkinnedCharacterNode::StartEquipGrenade(WeaponSlot slot)
+bool Arms::StartEquipGrenade(WeaponSlot slot)
 {
 	WeaponNode *grenade = GetWeapon(slot), *before = GetEquippedWeapon();
-	if (GetCarrier() || !CanEquip() || m_pLadderPending || m_AnimState.IsProne() || CountGrenades(slot) == 0)
+	if (m_Man.GetCarrier() || !CanEquip() || m_Man.m_pLadderPending || m_Man.GetAnimState().IsProne() ||
+	    CountGrenades(slot) == 0)
 	{
 		ExplainRefusedGrenade(slot);
 		return false;
@@ -131,37 +135,36 @@ bool SkinnedCharacterNode::StartEquipGrenade(WeaponSlot slot)
 	if (!before || !before->IsGrenade())
 		m_Weapons.m_pWeaponToReequip = before ? before : GetPrimaryWeapon();
 	BeginEquip(*grenade, 0);
-	DoInputAnimStateDesired(IsHoldingGrenade(m_AnimState) ? REQUEST_FRESH_WEAPON : STATE_GRENADE_IDLE);
+	m_Man.DoInputAnimStateDesired(IsHoldingGrenade(m_Man.GetAnimState()) ? REQUEST_FRESH_WEAPON : STATE_GRENADE_IDLE);
 	return true;
 }
 
-void SkinnedCharacterNode::ExplainRefusedGrenade(WeaponSlot slot) const
+void Arms::ExplainRefusedGrenade(WeaponSlot slot) const
 {
 	const bool isFrag = slot == SLOT_FRAG;
 	if (isFrag && GetEquippedWeaponType() == SLOT_FRAG)
 		return;
-	if (m_AnimState.IsProne())
-		ShowGameMessage("you_cant_do_that");
+	if (m_Man.GetAnimState().IsProne())
+		m_Man.ShowGameMessage("you_cant_do_that");
 	else if (CountGrenades(slot) == 0 && (isFrag || GetSmokeGrenade()))
-		ShowGameMessage(isFrag ? "gamemsg_out_of_frag" : "gamemsg_out_of_smoke", OUT_OF_GRENADES_PRIORITY);
+		m_Man.ShowGameMessage(isFrag ? "gamemsg_out_of_frag" : "gamemsg_out_of_smoke", OUT_OF_GRENADES_PRIORITY);
 }
 
-void SkinnedCharacterNode::BeginEquip(WeaponNode &weapon, int32_t fireMode)
+void Arms::BeginEquip(WeaponNode &weapon, int32_t fireMode)
 {
 	if (GetWeaponInHand())
 	{
 		UnEquipItem();
-		m_Optics.SuspendZoom();
+		m_Man.GetOptics().SuspendZoom();
 	}
-	m_Weapons.m_pEquippedWeapon = &weapon;
+	Choose(weapon);
 	m_Weapons.m_bWeaponReady = false;
 	m_Attack.ForgetPlans();
-	weapon.ForceFPMuzzleFlash(false);
 	SelectFireMode(weapon, fireMode);
 }
 
 // What he cannot take up just now is passed over, or the round would end there.
-bool SkinnedCharacterNode::StartQuickWeaponSwitch()
+bool Arms::StartQuickWeaponSwitch()
 {
 	const WeaponSlot held = GetEquippedWeaponType();
 	if (held == SLOT_NONE)
@@ -172,7 +175,8 @@ bool SkinnedCharacterNode::StartQuickWeaponSwitch()
 	{
 		const auto [slot, fireMode] = QUICK_SWITCH_ORDER[(first + step) % std::size(QUICK_SWITCH_ORDER)];
 		const WeaponNode *weapon = GetWeapon(slot);
-		if (!weapon || fireMode >= weapon->GetNumFireModes() || (m_AnimState.IsProne() && !IsUsableLying(*weapon)))
+		if (!weapon || fireMode >= weapon->GetNumFireModes() ||
+		    (m_Man.GetAnimState().IsProne() && !IsUsableLying(*weapon)))
 			continue;
 		if (slot < SLOT_FRAG)
 			return StartEquipRifle(slot, fireMode, true);
@@ -182,29 +186,38 @@ bool SkinnedCharacterNode::StartQuickWeaponSwitch()
 	return false;
 }
 
-void SkinnedCharacterNode::CycleRateOfFire()
+void Arms::CycleRateOfFire()
 {
 	WeaponNode *weapon = GetEquippedWeapon();
-	if (!weapon || m_AnimState.IsSprinting())
+	if (!weapon || m_Man.GetAnimState().IsSprinting())
 		return;
 	if (!weapon->IsGrenade())
 		return weapon->CycleRateOfFire();
-	if (!IsHoldingGrenade(m_AnimState) || m_AnimState.IsTransitioning()) // his grip could not follow
+	if (!IsHoldingGrenade(m_Man.GetAnimState()) || m_Man.GetAnimState().IsTransitioning()) // his grip could not follow
 		return;
 	SelectFireMode(*weapon, weapon->GetFireMode() + 1);
-	DoInputAnimStateDesired(weapon->GetFireMode() == UNDERHAND_MODE ? REQUEST_UNDERHAND : REQUEST_OVERHAND);
+	m_Man.DoInputAnimStateDesired(weapon->GetFireMode() == UNDERHAND_MODE ? REQUEST_UNDERHAND : REQUEST_OVERHAND);
+}
+
+void Arms::InputSetROF(uint32_t rate)
+{
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (!weapon || !weapon->IsValidROF(rate))
+		return;
+	weapon->ReleaseTrigger(gTimeManager->GetGameTime());
+	weapon->SetRateOfFire(rate);
 }
 
 // ---- The animations' events
 
-void SkinnedCharacterNode::FinishUnequip()
+void Arms::FinishUnequip()
 {
 	EmptyHand();
-	if (LadderNode *ladder = m_pLadderPending.Get())
-		FinishGetOnLadder(*ladder);
+	if (LadderNode *ladder = m_Man.m_pLadderPending.Get())
+		m_Man.FinishGetOnLadder(*ladder);
 }
 
-void SkinnedCharacterNode::FinishEquip()
+void Arms::FinishEquip()
 {
 	m_Weapons.m_bWeaponReady = true;
 	FinishUnequip();
@@ -215,13 +228,13 @@ void SkinnedCharacterNode::FinishEquip()
 	TakeInHand(*weapon);
 	weapon->SetReadied(false);
 	weapon->SetVisible(true);
-	if (GetAI())
+	if (m_Man.GetAI())
 		SetMaxWeaponAccuracy();
-	m_Optics.ResumeZoom();
+	m_Man.GetOptics().ResumeZoom();
 	ReloadIfEmpty();
 }
 
-void SkinnedCharacterNode::FinishFireModeSwitch()
+void Arms::FinishFireModeSwitch()
 {
 	m_Weapons.m_bWeaponReady = true;
 	ReloadIfEmpty();
@@ -229,7 +242,7 @@ void SkinnedCharacterNode::FinishFireModeSwitch()
 
 // ---- Without an animation
 
-void SkinnedCharacterNode::ForceEquippedWeaponSlotNumber(int32_t slot)
+void Arms::ForceEquippedWeaponSlotNumber(int32_t slot)
 {
 	if (slot < FORCE_PRIMARY || slot > FORCE_LAUNCHER)
 		return;
@@ -244,16 +257,30 @@ void SkinnedCharacterNode::ForceEquippedWeaponSlotNumber(int32_t slot)
 	m_Attack.ForgetPlans();
 	if (weapon->GetWeaponCode() == WEAPON_M203)
 		weapon->SetFireMode(slot == FORCE_LAUNCHER ? LAUNCHER_MODE : 0);
-	DoInputAnimStateDesired(GetPostureFor(*weapon));
+	m_Man.DoInputAnimStateDesired(GetPostureFor(*weapon));
 }
 
-void SkinnedCharacterNode::EquipAribitaryWeapon(WeaponNode *weapon)
+void Arms::EquipAribitaryWeapon(WeaponNode *weapon)
 {
-	if (weapon && weapon->GetCarrier() == this)
+	if (weapon && weapon->GetCarrier() == &m_Man)
 		ForceEquippedWeaponSlotNumber(FORCE_PRIMARY + int32_t{FindSlot(weapon)});
 }
 
-void SkinnedCharacterNode::InstantUnequip()
+void Arms::Choose(WeaponNode &weapon)
+{
+	m_Weapons.m_pEquippedWeapon = &weapon;
+	weapon.ForceFPMuzzleFlash(false);
+}
+
+void Arms::UnEquipItem()
+{
+	if (WeaponNode *weapon = GetEquippedWeapon())
+		weapon->Equip(false);
+}
+
+// ---- What he puts away, and takes up again
+
+void Arms::InstantUnequip()
 {
 	if (GetWeaponInHand())
 		m_Weapons.m_pLastWeapon = m_Weapons.m_pWeaponToReequip = m_Weapons.m_pEquippedWeapon;
@@ -261,8 +288,77 @@ void SkinnedCharacterNode::InstantUnequip()
 	m_Weapons.m_pEquippedWeapon = nullptr;
 }
 
-void SkinnedCharacterNode::UnEquipItem()
+void Arms::SetLastWeapon(WeaponNode *weapon)
+{
+	m_Weapons.m_pLastWeapon = weapon;
+}
+
+void Arms::SetWeaponToReequip(WeaponNode *gun)
+{
+	m_Weapons.m_pWeaponToReequip = gun;
+}
+
+void Arms::PutAway()
+{
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (!weapon)
+		return;
+	weapon->CeaseFire();
+	m_Weapons.m_pLastWeapon = weapon;
+	m_Weapons.m_pEquippedWeapon = nullptr;
+	m_Weapons.m_bWeaponReady = false;
+}
+
+void Arms::LeaveForMountedGun()
 {
 	if (WeaponNode *weapon = GetEquippedWeapon())
-		weapon->Equip(false);
+	{
+		weapon->CeaseFire();
+		m_Weapons.m_pLastWeapon = weapon;
+	}
+	else if (!m_Weapons.m_pLastWeapon)
+		m_Weapons.m_pLastWeapon = GetPrimaryWeapon();
+	m_Attack.ForgetPlans();
+}
+
+void Arms::TakeMountedGun()
+{
+	m_Weapons.m_bWeaponReady = true;
+	SetMaxWeaponAccuracy();
+}
+
+void Arms::TakeUpLastWeapon()
+{
+	WeaponNode *last = m_Weapons.m_pLastWeapon.Get();
+	if (!last || last == GetEquippedWeapon() || m_Man.m_pLadderPending || !CanEquip() ||
+	    m_Man.GetAnimState().IsEquipped() || m_Man.GetAnimState().IsEquipping())
+		return;
+
+	m_Weapons.m_pLastWeapon = nullptr;
+	if (m_Attack.m_bGrenadeThrown)
+	{
+		Choose(*last);
+		m_Man.DoInputAnimStateDesired(REQUEST_ROLL_GRENADE);
+	}
+	else if (last->IsGrenade())
+		m_Man.ExecuteCommand(last == GetSmokeGrenade() ? COMMAND_EQUIP_SMOKE : COMMAND_EQUIP_FRAG);
+	else if (last->IsNodeOfType(NODECLASS_RIFLE) && last != GetSecondaryWeapon())
+		m_Man.ExecuteCommand(COMMAND_EQUIP_RIFLE_ONLY);
+	else
+		m_Man.ExecuteCommand(COMMAND_EQUIP_ALT_RIFLE_ONLY);
+}
+
+// A player has no way to ask for empty hands, so he is never left with them.
+void Arms::KeepPlayerArmed()
+{
+	const WeaponNode *primary = GetPrimaryWeapon();
+	const bool rolling =
+	    m_Attack.m_bGrenadeRolled && m_Man.GetAnimState().IsTransitioning(); // for which he puts his gun away
+	if (!m_Man.IsPlayer() || m_Man.GetAnimState().IsValidForHalvecs() || rolling || !primary)
+		return;
+	const WeaponNode *held = std::exchange(m_Weapons.m_pEquippedWeapon, nullptr).Get();
+	if (held == primary && primary->GetWeaponCode() == WEAPON_M203 && primary->GetFireMode() == 1)
+		ForceEquippedWeaponSlotNumber(FORCE_LAUNCHER);
+	else
+		ForceEquippedWeaponSlotNumber(held && held == GetSecondaryWeapon() ? FORCE_SECONDARY : FORCE_PRIMARY);
 }

@@ -1,4 +1,4 @@
-#include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/Arms.h"
 
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
@@ -6,10 +6,10 @@
 #include "engine/script/TimeManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Team.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
-#include "game/screens/hud/GPSField.h"
 #include "game/tactics/TacticCode.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
@@ -36,31 +36,31 @@ KRVECTOR3 StrayInCone(KRVECTOR3 axis, KRVECTOR3 side, KRVECTOR3 up, float accura
 // ---- The trigger
 
 // The player whom this mate rides along with while a second player has him, or null
-SkinnedCharacterNode *SkinnedCharacterNode::GetFirstPlayer() const
+SkinnedCharacterNode *Arms::GetFirstPlayer() const
 {
-	return gHalvecsApp->IsActiveSquadmate(this) ? gHalvecsApp->GetLocalPlayer() : nullptr;
+	return gHalvecsApp->IsActiveSquadmate(&m_Man) ? gHalvecsApp->GetLocalPlayer() : nullptr;
 }
 
-bool SkinnedCharacterNode::CanFireWeapon() const
+bool Arms::CanFireWeapon() const
 {
 	const WeaponNode *weapon = GetEquippedWeapon();
 	if (!weapon || !IsWeaponReady() || !weapon->CanFire())
 		return false;
 	const SkinnedCharacterNode *player = GetFirstPlayer();
-	return player ? !player->GetAnimState().IsSprinting() : m_AnimState.CanFire();
+	return player ? !player->GetAnimState().IsSprinting() : m_Man.GetAnimState().CanFire();
 }
 
-bool SkinnedCharacterNode::HasTriggerDown() const
+bool Arms::HasTriggerDown() const
 {
 	if (const WeaponNode *weapon = GetEquippedWeapon())
 		return weapon->IsFiring();
-	const GroundVehicleNode *vehicle = GetMyVehicle();
-	return vehicle && vehicle->IsFiring(m_nVehicleSeat);
+	const GroundVehicleNode *vehicle = m_Man.GetMyVehicle();
+	return vehicle && vehicle->IsFiring(m_Man.GetVehicleSeat());
 }
 
-void SkinnedCharacterNode::StartAttackPrimary(float pressed)
+void Arms::StartAttackPrimary(float pressed)
 {
-	if (GroundVehicleNode *vehicle = GetMyVehicle())
+	if (GroundVehicleNode *vehicle = m_Man.GetMyVehicle())
 		return SetMountedTrigger(*vehicle, pressed > 0);
 	if (!IsWeaponReady())
 		return;
@@ -71,35 +71,36 @@ void SkinnedCharacterNode::StartAttackPrimary(float pressed)
 		ReleaseTrigger(*weapon);
 }
 
-void SkinnedCharacterNode::SetMountedTrigger(GroundVehicleNode &vehicle, bool down)
+void Arms::SetMountedTrigger(GroundVehicleNode &vehicle, bool down)
 {
 	if (!down)
-		return vehicle.ReleaseTrigger(m_nVehicleSeat);
-	vehicle.PullTrigger(m_nVehicleSeat);
+		return vehicle.ReleaseTrigger(m_Man.GetVehicleSeat());
+	vehicle.PullTrigger(m_Man.GetVehicleSeat());
 	if (HasTriggerDown()) // the vehicle may refuse
 		m_Attack.m_nMuzzleFlashFrames = MUZZLE_FLASH_FRAMES;
 }
 
-void SkinnedCharacterNode::PullTrigger(WeaponNode &weapon)
+void Arms::PullTrigger(WeaponNode &weapon)
 {
 	const bool strikes = weapon.GetRateOfFire() == ROF_SPECIAL;
-	if (!strikes && NeedsReload() && (GetAI() || m_Ammunition.m_bAutoReload))
+	if (!strikes && NeedsReload() && (m_Man.GetAI() || m_Ammunition.m_bAutoReload))
 	{
-		ExecuteCommand(COMMAND_RELOAD);
+		m_Man.ExecuteCommand(COMMAND_RELOAD);
 		return;
 	}
-	if ((!GetCarrier() && !CanFireWeapon()) || !weapon.PullTrigger(GetPhysicsSlot(), gTimeManager->GetGameTime()))
+	if ((!m_Man.GetCarrier() && !CanFireWeapon()) ||
+	    !weapon.PullTrigger(m_Man.GetPhysicsSlot(), gTimeManager->GetGameTime()))
 		return;
 
 	if (strikes)
 	{
-		PlaySound("Male_Effort_Grunt");
-		DoInputAnimStateDesired(REQUEST_MELEE);
+		m_Man.PlaySound("Male_Effort_Grunt");
+		m_Man.DoInputAnimStateDesired(REQUEST_MELEE);
 	}
 	else if (weapon.NeedsReadying())
 	{
 		m_Attack.m_bAttackStarted = false;
-		DoInputAnimStateDesired(REQUEST_PULL_PIN);
+		m_Man.DoInputAnimStateDesired(REQUEST_PULL_PIN);
 		weapon.Ready();
 	}
 	else
@@ -107,7 +108,7 @@ void SkinnedCharacterNode::PullTrigger(WeaponNode &weapon)
 }
 
 // A grenade is thrown when the trigger is up and the pin is out, whichever comes last.
-void SkinnedCharacterNode::ReleaseTrigger(WeaponNode &weapon)
+void Arms::ReleaseTrigger(WeaponNode &weapon)
 {
 	if (weapon.NeedsReadying() && !weapon.IsFiring())
 		return;
@@ -115,12 +116,12 @@ void SkinnedCharacterNode::ReleaseTrigger(WeaponNode &weapon)
 	m_Attack.m_bAttackStarted = weapon.ReleaseTrigger(now);
 	if (!weapon.NeedsReadying() || m_Attack.m_bAttackStarted)
 		return;
-	if (Team *team = GetTeam())
+	if (Team *team = m_Man.GetTeam())
 		team->GetTakeDown().tGrenade = now;
 	Attack(weapon);
 }
 
-void SkinnedCharacterNode::FinishReadying()
+void Arms::FinishReadying()
 {
 	WeaponNode *weapon = GetEquippedWeapon();
 	if (!weapon)
@@ -130,32 +131,32 @@ void SkinnedCharacterNode::FinishReadying()
 		Attack(*weapon);
 }
 
-bool SkinnedCharacterNode::FireAgain()
+bool Arms::FireAgain()
 {
 	WeaponNode *weapon = GetEquippedWeapon();
-	if (!weapon || m_AnimState.IsSprinting())
+	if (!weapon || m_Man.GetAnimState().IsSprinting())
 		return false;
 	Attack(*weapon);
 	return true;
 }
 
 // A gun fires at once. A grenade leaves the hand when the animation says so.
-void SkinnedCharacterNode::Attack(const WeaponNode &weapon)
+void Arms::Attack(const WeaponNode &weapon)
 {
-	DoInputAnimStateDesired(REQUEST_FIRE);
+	m_Man.DoInputAnimStateDesired(REQUEST_FIRE);
 	if (!weapon.AttacksOnce())
 		AttackPrimary();
 }
 
 // ---- One shot
 
-void SkinnedCharacterNode::AttackPrimary()
+void Arms::AttackPrimary()
 {
 	WeaponNode *weapon = GetEquippedWeapon();
 	if (!weapon)
 		return;
-	if (m_pMesh)
-		m_pMesh->Fire(GetNodeTime());
+	if (m_Man.GetSkinnedMesh())
+		m_Man.GetSkinnedMesh()->Fire(m_Man.GetNodeTime());
 	if (weapon->IsGrenade())
 		ThrowGrenade(*weapon);
 	else
@@ -165,24 +166,28 @@ void SkinnedCharacterNode::AttackPrimary()
 	}
 }
 
-void SkinnedCharacterNode::GiveHimselfAway()
+// It is counted in frames that are drawn, so that none is missed.
+void Arms::ShowMuzzleFlash()
 {
-	MakeTrackable();
-	if (gGameData->GetDifficulty() == DIFFICULTY_SIMULATION && !(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD))
-		FlashOnRadars(*this, FLASH_ONCE);
+	const bool flashes = m_Attack.m_nMuzzleFlashFrames > 0;
+	m_Attack.m_nMuzzleFlashFrames -= flashes;
+	if (WeaponNode *weapon = GetEquippedWeapon())
+		weapon->SetMuzzleFlashVisible(flashes);
+	else if (const VehicleMount *mount = m_Man.GetMyMount(); mount && mount->pGunWeapon && flashes && HasTriggerDown())
+		mount->pGunWeapon.Get()->SetMuzzleFlashVisible(true); // a mounted gun puts it out by itself
 }
 
-void SkinnedCharacterNode::ThrowGrenade(WeaponNode &grenade)
+void Arms::ThrowGrenade(WeaponNode &grenade)
 {
 	if (std::exchange(m_Attack.m_bGrenadeThrown, false))
 	{
 		LoadGrenade(grenade); // he has not taken it up in the usual way
 		grenade.RollNextShot();
 	}
-	if (GetAI() && IsLedByPlayer())
-		Speak("warning_grenadeused");
-	else if (IsPlayer())
-		Speak(grenade.GetWeaponCode() == WEAPON_M8HC ? "react_smokepopped" : "react_firehole");
+	if (m_Man.GetAI() && m_Man.IsLedByPlayer())
+		m_Man.Speak("warning_grenadeused");
+	else if (m_Man.IsPlayer())
+		m_Man.Speak(grenade.GetWeaponCode() == WEAPON_M8HC ? "react_smokepopped" : "react_firehole");
 
 	grenade.Fire();
 	grenade.SetReadied(false);
@@ -192,7 +197,7 @@ void SkinnedCharacterNode::ThrowGrenade(WeaponNode &grenade)
 	StartEquipRifle(toSecondary ? SLOT_SECONDARY : SLOT_PRIMARY, 0, false);
 }
 
-void SkinnedCharacterNode::GetFiringData(FireData &shot, bool applyRecoil, WeaponNode *mountedGun)
+void Arms::GetFiringData(FireData &shot, bool applyRecoil, WeaponNode *mountedGun)
 {
 	const WeaponNode *weapon = mountedGun ? mountedGun : GetEquippedWeapon();
 	if (!weapon)
@@ -203,29 +208,29 @@ void SkinnedCharacterNode::GetFiringData(FireData &shot, bool applyRecoil, Weapo
 	// Who aims with his eyes shoots from them, so that he hits what he sees at any distance. Only the flash is at the
 	// muzzle then.
 	const SkinnedCharacterNode *eyes =
-	    GetCameraType() == CAMERA_FIRST_PERSON || weapon->IsGrenade() ? this : GetFirstPlayer();
-	shot.muzzleMatrix = eyes ? eyes->m_FirstPerson.GetAttachMatrix() : weapon->GetTransform();
+	    m_Man.GetCameraType() == CAMERA_FIRST_PERSON || weapon->IsGrenade() ? &m_Man : GetFirstPlayer();
+	shot.muzzleMatrix = eyes ? eyes->GetFirstPerson().GetAttachMatrix() : weapon->GetTransform();
 	shot.muzzleMatrix.SetPos(TransformPoint(mode.vLaunchPoint, shot.muzzleMatrix));
-	const KRVECTOR3 from = eyes ? eyes->m_FirstPerson.GetShootingPos() : shot.muzzleMatrix.GetPos();
-	const float ahead = !eyes ? -BEHIND_MUZZLE : eyes != this ? AHEAD_OF_PLAYER : 0;
+	const KRVECTOR3 from = eyes ? eyes->GetFirstPerson().GetShootingPos() : shot.muzzleMatrix.GetPos();
+	const float ahead = !eyes ? -BEHIND_MUZZLE : eyes != &m_Man ? AHEAD_OF_PLAYER : 0;
 
 	shot.vTarget = {};
 	shot.vLaunchPos = from + direction * (ahead + 1);
 	shot.vVelocity = direction * Length(mode.vVelocity);
-	shot.pShooter = this;
-	shot.dwSideMask = GetTeam() ? GetTeam()->GetSide() : 0;
+	shot.pShooter = &m_Man;
+	shot.dwSideMask = m_Man.GetTeam() ? m_Man.GetTeam()->GetSide() : 0;
 	if (!weapon->IsGrenade())
 		m_Attack.m_tLastShot = gTimeManager->GetGameTime();
 }
 
-KRVECTOR3 SkinnedCharacterNode::ChooseShotDirection(const WeaponNode &weapon, bool applyRecoil)
+KRVECTOR3 Arms::ChooseShotDirection(const WeaponNode &weapon, bool applyRecoil)
 {
-	const bool byBrain = GetAI() && GetAI()->IsActive();
-	const bool strays = byBrain && !weapon.IsGrenade() && GetAI()->GetTacticType() != TACTIC_HALVEC_SNIPER;
-	const float accuracy = strays ? m_Accuracy.RateShot(applyRecoil, GetTuning()) : 1;
-	const KRMATRIX &barrel = weapon.GetTransform(), &eye = GetFirstPersonMatrix();
+	const bool byBrain = m_Man.GetAI() && m_Man.GetAI()->IsActive();
+	const bool strays = byBrain && !weapon.IsGrenade() && m_Man.GetAI()->GetTacticType() != TACTIC_HALVEC_SNIPER;
+	const float accuracy = strays ? m_Accuracy.RateShot(applyRecoil, SkinnedCharacterNode::GetTuning()) : 1;
+	const KRMATRIX &barrel = weapon.GetTransform(), &eye = m_Man.GetFirstPersonMatrix();
 
-	if (GetHealth() <= 0 || m_AnimState.IsTaunting())
+	if (m_Man.GetHealth() <= 0 || m_Man.GetAnimState().IsTaunting())
 		return barrel.GetRow(0);
 	if (&weapon != GetEquippedWeapon())
 		return StrayInCone(barrel.GetRow(0), barrel.GetRow(1), barrel.GetRow(2), accuracy);
@@ -234,22 +239,51 @@ KRVECTOR3 SkinnedCharacterNode::ChooseShotDirection(const WeaponNode &weapon, bo
 	return StrayInCone(eye.GetRow(1), -eye.GetRow(0), eye.GetRow(2), accuracy);
 }
 
-std::optional<KRVECTOR3> SkinnedCharacterNode::GetReticleDirection() const
+std::optional<KRVECTOR3> Arms::GetReticleDirection() const
 {
 	const SkinnedCharacterNode *firstPlayer = GetFirstPlayer();
-	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(firstPlayer ? firstPlayer : this);
+	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(firstPlayer ? firstPlayer : &m_Man);
 	if (!view)
 		return std::nullopt;
-	const KRVECTOR2 reticle = m_Optics.IsZoomed() ? KRVECTOR2{0.5f, 0.5f} : view->GetReticlePos(firstPlayer != nullptr);
+	const KRVECTOR2 reticle =
+	    m_Man.GetOptics().IsZoomed() ? KRVECTOR2{0.5f, 0.5f} : view->GetReticlePos(firstPlayer != nullptr);
 	return view->GetVectorFromScreenPoint(reticle.x, reticle.y).vDirection;
 }
 
-void SkinnedCharacterNode::AddRecoil(float kick, float lift)
+// ---- Blows and rolled grenades
+
+// A blow is one pull of the trigger at a rate of fire of its own.
+void Arms::InputMeleeAttack(float pressed)
 {
-	if (GetCameraType() == CAMERA_FIRST_PERSON)
-		m_Facing.m_fYaw = Wrap360(m_Facing.m_fYaw - kick);
-	m_Facing.m_fYawInput -= kick;
-	m_Facing.m_fPitchInput += lift;
+	WeaponNode *weapon = GetEquippedWeapon();
+	if (pressed <= 0 || !weapon || weapon->GetWeaponCode() == WEAPON_RPG || !CanEquip() ||
+	    m_Man.GetOptics().IsZoomed() || m_Man.GetAnimState().IsAttacking() || m_Man.GetAnimState().IsProne())
+		return;
+	const uint32_t rate = weapon->GetRateOfFire();
+	weapon->SetRateOfFire(ROF_SPECIAL);
+	if (weapon->GetRateOfFire() != ROF_SPECIAL) // it would fire
+		return;
+
+	const bool wasStriking = m_Man.GetAnimState().IsMeleeAttacking();
+	StartAttackPrimary(PRESSED);
+	StartAttackPrimary(RELEASED);
+	weapon->SetRateOfFireNow(rate);
+	if (m_Man.GetAnimState().IsMeleeAttacking() && !wasStriking)
+		m_Man.NoteAction();
+}
+
+// He puts his weapon away; the frame then has him roll the grenade.
+void Arms::InputRollFragGrenade()
+{
+	if (m_Man.GetCarrier() || !CanEquip() || m_Man.GetAnimState().IsProne() || !HasFragGrenades() ||
+	    GetEquippedWeapon() == GetFragGrenade())
+		return;
+	if (WeaponNode *weapon = GetEquippedWeapon()) // the release of the trigger would not reach it
+		weapon->CeaseFire();
+	m_Man.GetOptics().SuspendZoom();
+	m_Weapons.m_pLastWeapon = GetFragGrenade();
+	m_Attack.m_bGrenadeThrown = m_Attack.m_bGrenadeRolled = true;
+	m_Man.DoInputAnimStateDesired(REQUEST_PUT_AWAY);
 }
 
 // ---- Accuracy. It spreads a brain's shots and opens the player's reticle; his own shots never stray.
@@ -271,65 +305,66 @@ void ShootingAccuracy::NoteView(float yaw, float pitch, float costPerDegree)
 	m_fAccuracyLastPitch = pitch;
 }
 
-void SkinnedCharacterNode::AdjustShootingAccuracy()
+void Arms::AdjustShootingAccuracy()
 {
-	const CharacterTuning &tuning = GetTuning();
-	const float seconds = GetFrameSeconds();
+	const CharacterTuning &tuning = SkinnedCharacterNode::GetTuning();
+	const float seconds = m_Man.GetFrameSeconds();
 	float &accuracy = m_Accuracy.m_fAccuracy;
 
-	if (m_AnimState.IsMoving())
+	if (m_Man.GetAnimState().IsMoving())
 		accuracy = std::max(accuracy - seconds, tuning.fAccuracyMovementCap);
-	m_Accuracy.NoteView(m_Facing.m_fYaw + m_Facing.m_fUpperBodyRotation, m_Facing.m_fPitch,
+	m_Accuracy.NoteView(m_Man.GetFacing().m_fYaw + m_Man.GetFacing().m_fUpperBodyRotation, m_Man.GetFacing().m_fPitch,
 	                    tuning.fAccuracyLookSensitivity * seconds);
-	if (!m_AnimState.IsMoving())
+	if (!m_Man.GetAnimState().IsMoving())
 		accuracy = std::min(RecoverAccuracy(seconds), 1.0f);
 
 	const float pause = (gTimeManager->GetGameTime() - m_Attack.m_tLastShot) / KRAbsoluteTime::FromSeconds(1);
-	const float rate = GetAI() ? tuning.fAccuracyRecoverAI : tuning.fAccuracyRecoverPlayer;
+	const float rate = m_Man.GetAI() ? tuning.fAccuracyRecoverAI : tuning.fAccuracyRecoverPlayer;
 	if (pause > tuning.fAccuracyRecoilInterval)
 		m_Accuracy.m_fRecoilAccuracy =
 		    std::min(m_Accuracy.m_fRecoilAccuracy + rate * (pause - tuning.fAccuracyRecoilInterval), 1.0f);
 }
 
 // What his accuracy is after standing still for so long
-float SkinnedCharacterNode::RecoverAccuracy(float seconds) const
+float Arms::RecoverAccuracy(float seconds) const
 {
 	const WeaponNode *weapon = GetEquippedWeapon();
 	if (!weapon)
 		return m_Accuracy.m_fMaxWeaponAccuracy;
-	if (m_Optics.IsZoomed() || weapon->IsSighted())
+	if (m_Man.GetOptics().IsZoomed() || weapon->IsSighted())
 		return 1;
 
-	const CharacterTuning &tuning = GetTuning();
+	const CharacterTuning &tuning = SkinnedCharacterNode::GetTuning();
 	const float help = gGameData->GetDifficulty() == DIFFICULTY_RECRUIT ? EASY_ACCURACY_BONUS : 0;
-	const float best = GetAI() ? m_Accuracy.m_fMaxWeaponAccuracy : weapon->GetMode().fPlayerMaxAccuracy + help;
-	const float stance = m_AnimState.IsCrouched() ? tuning.fCrouchAccuracyBonus
-	                     : IsSneaking()           ? tuning.fSneakAccuracyBonus
-	                     : m_AnimState.IsProne()  ? tuning.fProneAccuracyBonus
-	                                              : 0;
-	const float rate = !GetAI() || IsOnPlayerSide() ? tuning.fAccuracyRecoverPlayer : tuning.fAccuracyRecoverAI;
+	const float best = m_Man.GetAI() ? m_Accuracy.m_fMaxWeaponAccuracy : weapon->GetMode().fPlayerMaxAccuracy + help;
+	const float stance = m_Man.GetAnimState().IsCrouched() ? tuning.fCrouchAccuracyBonus
+	                     : m_Man.IsSneaking()              ? tuning.fSneakAccuracyBonus
+	                     : m_Man.GetAnimState().IsProne()  ? tuning.fProneAccuracyBonus
+	                                                       : 0;
+	const float rate =
+	    !m_Man.GetAI() || m_Man.IsOnPlayerSide() ? tuning.fAccuracyRecoverPlayer : tuning.fAccuracyRecoverAI;
 	return std::min(m_Accuracy.m_fAccuracy + seconds * rate, best + stance);
 }
 
-void SkinnedCharacterNode::SetupWeaponAccuracy(std::span<const float> modifiers, std::span<const uint32_t> weaponCodes)
+void Arms::SetupWeaponAccuracy(std::span<const float> modifiers, std::span<const uint32_t> weaponCodes)
 {
 	const size_t count = std::min({modifiers.size(), weaponCodes.size(), ShootingAccuracy::MODIFIERS});
 	std::copy_n(modifiers.begin(), count, m_Accuracy.m_afAccuracyMod.begin());
 	std::copy_n(weaponCodes.begin(), count, m_Accuracy.m_anAccuracyWeaponCode.begin());
 }
 
-void SkinnedCharacterNode::SetMaxWeaponAccuracy()
+void Arms::SetMaxWeaponAccuracy()
 {
 	static constexpr float FRIEND_FACTORS[] = {0.8f, 1, 1.2f, 1}, UNTRAINED[] = {0.6f, 0.8f, 1}; // by difficulty
 	const int32_t difficulty = gGameData->GetDifficulty();
 	const WeaponNode *weapon = GetEquippedWeapon();
-	const WeaponCode code = weapon ? weapon->GetWeaponCode() : IsInVehicle() ? WEAPON_MOUNTED : WEAPON_NONE;
+	const WeaponCode code = weapon ? weapon->GetWeaponCode() : m_Man.IsInVehicle() ? WEAPON_MOUNTED : WEAPON_NONE;
 	const auto &codes = m_Accuracy.m_anAccuracyWeaponCode;
 	const size_t entry = std::ranges::find(codes, code) - codes.begin();
 
-	if (!IsPlayer() && code != WEAPON_NONE && entry < codes.size())
+	if (!m_Man.IsPlayer() && code != WEAPON_NONE && entry < codes.size())
 		m_Accuracy.m_fMaxWeaponAccuracy =
-		    m_Accuracy.m_afAccuracyMod[entry] * (IsOnPlayerSide() ? FRIEND_FACTORS[difficulty] : 1);
+		    m_Accuracy.m_afAccuracyMod[entry] * (m_Man.IsOnPlayerSide() ? FRIEND_FACTORS[difficulty] : 1);
 	else if (difficulty != DIFFICULTY_SIMULATION)
 		m_Accuracy.m_fMaxWeaponAccuracy = UNTRAINED[difficulty];
 }

@@ -1,10 +1,11 @@
-#include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/Arms.h"
 
 #include "engine/foundation/KRMath.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/settings/KRLanguageStrings.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponManager.h"
@@ -28,6 +29,12 @@ bool TakesRoundsOf(const WeaponNode *own, const WeaponNode &found)
 }
 } // namespace
 
+void Arms::CopySettings(const Arms &other)
+{
+	m_Ammunition = other.m_Ammunition;
+	m_Accuracy = other.m_Accuracy;
+}
+
 // ---- Slots
 
 std::array<Handle<WeaponNode> *, 8> WeaponSlots::ListReferences()
@@ -36,7 +43,7 @@ std::array<Handle<WeaponNode> *, 8> WeaponSlots::ListReferences()
 	        &m_pFragGrenade,    &m_pSmokeGrenade, &m_pWeaponInHand,  &m_pWeaponToReequip};
 }
 
-WeaponNode *SkinnedCharacterNode::GetWeapon(WeaponSlot slot) const
+WeaponNode *Arms::GetWeapon(WeaponSlot slot) const
 {
 	switch (slot)
 	{
@@ -53,7 +60,7 @@ WeaponNode *SkinnedCharacterNode::GetWeapon(WeaponSlot slot) const
 	}
 }
 
-WeaponSlot SkinnedCharacterNode::FindSlot(const WeaponNode *weapon) const
+WeaponSlot Arms::FindSlot(const WeaponNode *weapon) const
 {
 	for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY, SLOT_FRAG, SLOT_SMOKE})
 		if (weapon && GetWeapon(slot) == weapon)
@@ -61,18 +68,13 @@ WeaponSlot SkinnedCharacterNode::FindSlot(const WeaponNode *weapon) const
 	return SLOT_NONE;
 }
 
-WeaponNode *SkinnedCharacterNode::GetPistol() const
+WeaponNode *Arms::GetPistol() const
 {
 	WeaponNode *secondary = GetSecondaryWeapon();
 	return secondary && secondary->IsNodeOfType(NODECLASS_PISTOL) ? secondary : nullptr;
 }
 
-void SkinnedCharacterNode::SetWeaponToReequip(WeaponNode *gun)
-{
-	m_Weapons.m_pWeaponToReequip = gun;
-}
-
-void SkinnedCharacterNode::SetPrimaryWeapon(WeaponNode *weapon)
+void Arms::SetPrimaryWeapon(WeaponNode *weapon)
 {
 	WeaponNode *old = GetPrimaryWeapon();
 	if (weapon == old)
@@ -91,7 +93,7 @@ void SkinnedCharacterNode::SetPrimaryWeapon(WeaponNode *weapon)
 		StartEquipRifle(SLOT_PRIMARY, 0, true);
 }
 
-void SkinnedCharacterNode::SetSecondaryWeapon(WeaponNode *weapon)
+void Arms::SetSecondaryWeapon(WeaponNode *weapon)
 {
 	if (WeaponNode *old = GetSecondaryWeapon())
 		old->SetOriginatingNode(nullptr);
@@ -99,45 +101,54 @@ void SkinnedCharacterNode::SetSecondaryWeapon(WeaponNode *weapon)
 	Stow(weapon);
 }
 
-void SkinnedCharacterNode::SetFragGrenade(WeaponNode *grenade)
+void Arms::SetFragGrenade(WeaponNode *grenade)
 {
 	m_Weapons.m_pFragGrenade = grenade;
 	Stow(grenade);
 }
 
-void SkinnedCharacterNode::SetSmokeGrenade(WeaponNode *grenade)
+void Arms::SetSmokeGrenade(WeaponNode *grenade)
 {
 	m_Weapons.m_pSmokeGrenade = grenade;
 	Stow(grenade);
 }
 
-void SkinnedCharacterNode::Stow(WeaponNode *weapon)
+void Arms::Stow(WeaponNode *weapon)
 {
 	if (!weapon)
 		return;
 	weapon->UnregisterPhysics(); // it may have lain on the ground
-	weapon->AttachToBone(this, FindBoneIDByName("bip01_spine"));
-	weapon->TakePossession(this);
+	weapon->AttachToBone(&m_Man, m_Man.FindBoneIDByName("bip01_spine"));
+	weapon->TakePossession(&m_Man);
 	weapon->SetVisible(false);
 }
 
-void SkinnedCharacterNode::EmptyHand()
+void Arms::EmptyHand()
 {
 	Stow(GetWeaponInHand());
 	m_Weapons.m_pWeaponInHand = nullptr;
 }
 
-void SkinnedCharacterNode::TakeInHand(WeaponNode &weapon)
+void Arms::TakeInHand(WeaponNode &weapon)
 {
 	if (GetWeaponInHand() != &weapon)
 		EmptyHand();
-	weapon.AttachToBone(this, FindBoneIDByName("bip01_r_hand"), weapon.IsGrenade() ? GRENADE_IN_HAND : KRVECTOR3{});
+	weapon.AttachToBone(&m_Man, m_Man.FindBoneIDByName("bip01_r_hand"),
+	                    weapon.IsGrenade() ? GRENADE_IN_HAND : KRVECTOR3{});
 	m_Weapons.m_pWeaponInHand = &weapon;
 }
 
 // ---- Picking up
 
-void SkinnedCharacterNode::PickUpWeapon(WeaponNode &weapon)
+void Arms::InputPickUpWeapon(const char *name)
+{
+	if (!CanEquip() || m_Man.GetAnimState().IsRisingFromProne() || m_Man.GetAnimState().HasAction(ACTION_LEANING_OUT))
+		return;
+	if (WeaponNode *weapon = FindHandler<WeaponNode>(name))
+		PickUpWeapon(*weapon);
+}
+
+void Arms::PickUpWeapon(WeaponNode &weapon)
 {
 	if (weapon.GetOwner() || weapon.GetCarrier() || weapon.IsDeletionPending())
 		return;
@@ -151,9 +162,9 @@ void SkinnedCharacterNode::PickUpWeapon(WeaponNode &weapon)
 		PickUpGun(weapon);
 }
 
-void SkinnedCharacterNode::PickUpRounds(WeaponNode &found, const WeaponNode &own, const char *sound)
+void Arms::PickUpRounds(WeaponNode &found, const WeaponNode &own, const char *sound)
 {
-	PlaySound(sound);
+	m_Man.PlaySound(sound);
 	for (int32_t mode = 0; mode < std::min(own.GetNumFireModes(), found.GetNumFireModes()); ++mode)
 	{
 		const FireModeData &loaded = found.GetMode(mode);
@@ -163,13 +174,13 @@ void SkinnedCharacterNode::PickUpRounds(WeaponNode &found, const WeaponNode &own
 	delete &found;
 }
 
-void SkinnedCharacterNode::PickUpGun(WeaponNode &gun)
+void Arms::PickUpGun(WeaponNode &gun)
 {
-	PlaySound("w_ar15_4equip");
+	m_Man.PlaySound("w_ar15_4equip");
 	if (WeaponNode *spare = GetPrimaryWeapon() ? GetSecondaryWeapon() : nullptr)
 	{
 		const std::string hint = TranslateWith("format_dropped", WeaponManager::GetWeaponName(spare, true));
-		SetMyGameHintText(hint.c_str(), DROPPED_HINT_SECONDS);
+		m_Man.SetMyGameHintText(hint.c_str(), DROPPED_HINT_SECONDS);
 		DropArbitraryWeapon(spare);
 	}
 
@@ -179,7 +190,7 @@ void SkinnedCharacterNode::PickUpGun(WeaponNode &gun)
 		SetPrimaryWeapon(&gun);
 	else
 		SetSecondaryWeapon(&gun);
-	if (IsPlayer())
+	if (m_Man.IsPlayer())
 		gWeaponManager->AcquireFPMeshesForExistingWeapon(&gun);
 	StartEquipRifle(slot, 0, false);
 	gun.SetToDefaultRateOfFire();
@@ -187,9 +198,9 @@ void SkinnedCharacterNode::PickUpGun(WeaponNode &gun)
 	gGameData->PostTimeTagEvent(EVENT_WEAPON_PICKED_UP, "", HUMAN_PLAYER, 1);
 }
 
-void SkinnedCharacterNode::PickUpGrenade(WeaponNode &grenade)
+void Arms::PickUpGrenade(WeaponNode &grenade)
 {
-	PlaySound("w_ar15_3equip");
+	m_Man.PlaySound("w_ar15_3equip");
 	if (grenade.IsNodeOfType(NODECLASS_FRAG_GRENADE) && !GetFragGrenade())
 		SetFragGrenade(&grenade);
 	else if (grenade.IsNodeOfType(NODECLASS_SMOKE_GRENADE) && !GetSmokeGrenade())
@@ -200,18 +211,18 @@ void SkinnedCharacterNode::PickUpGrenade(WeaponNode &grenade)
 		delete &grenade;
 		return;
 	}
-	if (IsPlayer())
+	if (m_Man.IsPlayer())
 		gWeaponManager->AcquireFPMeshesForExistingWeapon(&grenade);
 }
 
 // ---- Giving up
 
-void SkinnedCharacterNode::DropArbitraryWeapon(WeaponNode *weapon, KRVECTOR3 velocity, KRVECTOR3 spin)
+void Arms::DropArbitraryWeapon(WeaponNode *weapon, KRVECTOR3 velocity, KRVECTOR3 spin)
 {
 	if (!weapon)
 		return;
-	if (weapon == GetEquippedWeapon() && m_Optics.IsZoomed())
-		m_Optics.Zoom(false);
+	if (weapon == GetEquippedWeapon() && m_Man.GetOptics().IsZoomed())
+		m_Man.GetOptics().Zoom(false);
 	m_Weapons.m_strDroppedWeaponNode = weapon->GetName();
 	ClearWeaponPointer(weapon);
 	weapon->CeaseFire();
@@ -221,30 +232,31 @@ void SkinnedCharacterNode::DropArbitraryWeapon(WeaponNode *weapon, KRVECTOR3 vel
 	weapon->ResetImpacts();
 
 	weapon->RegisterPhysics(OBJECT_RIGID_BODY);
-	gPhysicsManager->SetIgnoreAABB(OBJECT_RIGID_BODY, weapon->GetPhysicsSlot(), OBJECT_CHARACTER, GetPhysicsSlot());
+	gPhysicsManager->SetIgnoreAABB(OBJECT_RIGID_BODY, weapon->GetPhysicsSlot(), OBJECT_CHARACTER,
+	                               m_Man.GetPhysicsSlot());
 	weapon->SetLinearVelocity(velocity);
 	weapon->SetAngularVelocity(spin);
 	if (weapon->GetRoundsInClip() == 0)
 		weapon->MarkForDeletion();
 }
 
-void SkinnedCharacterNode::DropWeaponOnDeath()
+void Arms::DropWeaponOnDeath()
 {
 	WeaponNode *weapon = GetEquippedWeapon();
 	if (!weapon)
 		return;
-	m_Death.m_bWeaponDroppedOnDeath = true;
-	const KRVECTOR3 spin = HasPhysics() ? weapon->GetTransform().GetRow(0) * DEATH_DROP_SPIN : KRVECTOR3{};
-	DropArbitraryWeapon(weapon, GetFacingVector() * DEATH_DROP_SPEED, spin);
+	m_bWeaponDroppedOnDeath = true;
+	const KRVECTOR3 spin = m_Man.HasPhysics() ? weapon->GetTransform().GetRow(0) * DEATH_DROP_SPIN : KRVECTOR3{};
+	DropArbitraryWeapon(weapon, m_Man.GetFacingVector() * DEATH_DROP_SPEED, spin);
 }
 
-Node *SkinnedCharacterNode::GetDroppedWeaponNode() const
+Node *Arms::GetDroppedWeaponNode() const
 {
 	const std::string &name = m_Weapons.m_strDroppedWeaponNode;
 	return name.empty() ? nullptr : gEnvironment->GetLevel().GetNode(name.c_str());
 }
 
-void SkinnedCharacterNode::ClearWeaponPointer(WeaponNode *weapon)
+void Arms::ClearWeaponPointer(WeaponNode *weapon)
 {
 	if (!weapon)
 		return;
@@ -254,20 +266,35 @@ void SkinnedCharacterNode::ClearWeaponPointer(WeaponNode *weapon)
 	weapon->SetOriginatingNode(nullptr);
 }
 
-void SkinnedCharacterNode::DeleteWeapons()
+void Arms::DeleteWeapons()
 {
 	for (const Handle<WeaponNode> *reference : m_Weapons.ListReferences())
 		delete reference->Get();
+	m_Weapons = {};
 }
 
-void SkinnedCharacterNode::RestoreWeaponStates()
+void Arms::SaveWeaponStates()
+{
+	for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY})
+		m_anSavedRateOfFire[slot] = GetWeapon(slot) ? GetWeapon(slot)->GetRateOfFire() : ROF_SINGLE;
+	m_bSavedNightVision = m_Man.GetOptics().IsNightVisionOn();
+}
+
+void Arms::RestoreWeaponStates()
 {
 	for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY})
 		if (WeaponNode *gun = GetWeapon(slot))
 		{
 			gun->SetToDefaultRateOfFire();
-			gun->SetRateOfFire(m_Death.m_anSavedRateOfFire[slot]);
+			gun->SetRateOfFire(m_anSavedRateOfFire[slot]);
 		}
-	if (m_Death.m_bSavedNightVision != m_Optics.IsNightVisionOn())
-		m_Optics.InputToggleNightVision();
+	if (m_bSavedNightVision != m_Man.GetOptics().IsNightVisionOn())
+		m_Man.GetOptics().InputToggleNightVision();
+}
+
+void Arms::BeginNewLife()
+{
+	m_bWeaponDroppedOnDeath = false;
+	m_Attack = {};
+	InstantUnequip();
 }
