@@ -16,6 +16,7 @@
 	CALL(PFNGLBUFFERSUBDATAPROC, BufferSubData)                                                                        \
 	CALL(PFNGLCLEARPROC, Clear)                                                                                        \
 	CALL(PFNGLCLEARCOLORPROC, ClearColor)                                                                              \
+	CALL(PFNGLCLIENTWAITSYNCPROC, ClientWaitSync)                                                                      \
 	CALL(PFNGLCOLORMASKPROC, ColorMask)                                                                                \
 	CALL(PFNGLCOMPILESHADERPROC, CompileShader)                                                                        \
 	CALL(PFNGLCOPYTEXIMAGE2DPROC, CopyTexImage2D)                                                                      \
@@ -24,6 +25,7 @@
 	CALL(PFNGLCULLFACEPROC, CullFace)                                                                                  \
 	CALL(PFNGLDELETEBUFFERSPROC, DeleteBuffers)                                                                        \
 	CALL(PFNGLDELETESHADERPROC, DeleteShader)                                                                          \
+	CALL(PFNGLDELETESYNCPROC, DeleteSync)                                                                              \
 	CALL(PFNGLDELETETEXTURESPROC, DeleteTextures)                                                                      \
 	CALL(PFNGLDEPTHFUNCPROC, DepthFunc)                                                                                \
 	CALL(PFNGLDEPTHMASKPROC, DepthMask)                                                                                \
@@ -34,6 +36,7 @@
 	CALL(PFNGLDRAWELEMENTSPROC, DrawElements)                                                                          \
 	CALL(PFNGLENABLEPROC, Enable)                                                                                      \
 	CALL(PFNGLENABLEVERTEXATTRIBARRAYPROC, EnableVertexAttribArray)                                                    \
+	CALL(PFNGLFENCESYNCPROC, FenceSync)                                                                                \
 	CALL(PFNGLFRAMEBUFFERRENDERBUFFERPROC, FramebufferRenderbuffer)                                                    \
 	CALL(PFNGLFRAMEBUFFERTEXTURE2DPROC, FramebufferTexture2D)                                                          \
 	CALL(PFNGLGENBUFFERSPROC, GenBuffers)                                                                              \

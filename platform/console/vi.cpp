@@ -108,6 +108,20 @@ void SaveShot(const std::string &path)
 		std::fprintf(stderr, "%s: the picture cannot be written\n", path.c_str());
 }
 
+// Without a screen the swap waits for nothing. So the frame before this one must be painted, or they would pile up.
+void ShowWindow()
+{
+	constexpr GLuint64 SECOND = 1'000'000'000;
+	static GLsync lastPainted = nullptr;
+	SDL_GL_SwapWindow(window);
+	if (lastPainted)
+	{
+		gl.ClientWaitSync(lastPainted, GL_SYNC_FLUSH_COMMANDS_BIT, SECOND);
+		gl.DeleteSync(lastPainted);
+	}
+	lastPainted = gl.FenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+}
+
 // A frame may come a little early, so that a screen of about 60 Hz sets the pace by itself.
 void WaitForFrameTime()
 {
@@ -234,7 +248,7 @@ void VIFlush()
 		}
 	}
 	if (!dropsDrawing)
-		SDL_GL_SwapWindow(window);
+		ShowWindow();
 	VIWaitForRetrace();
 }
 
