@@ -189,7 +189,10 @@ void TargetNode::ListSnapshot(Record &record)
 int32_t TargetNode::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
 	static constexpr auto SET_AVAILABLE = [](TargetNode &target, Arguments in)
-	{ target.SetAvailable(in.Boolean(0, target.IsAvailable())); };
+	{
+		target.SetAvailable(in.Boolean(0, target.IsAvailable()));
+		in.Answer(target.IsAvailable());
+	};
 	static constexpr Word<TargetNode> WORDS[] = {
 	    {"active", ANY, SET_AVAILABLE},
 	    {"setactive", ANY, SET_AVAILABLE},
