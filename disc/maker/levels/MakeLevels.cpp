@@ -66,8 +66,27 @@ void WriteLightMaps(DiscWriter &disc, const Level &level, const std::vector<Page
 		texel = WriteLightMap(disc, GetLightMapName(level, page), pages[page], texel);
 }
 
-// The first scene's light once more, without the lamps on the mains and what glows within their range. A script can
-// give a scene only one light map for all its zones.
+// Whether the power feeds what glows here: a window, or a bulb. Lanterns and fires have a light of their own beside them,
+// and beyond the level's walls other places begin.
+bool GlowsOnMains(const Level &level, const Face &face)
+{
+	constexpr float BESIDE = 2.5f; // metres
+	const Room *grounds = level.FindOpenRoom();
+	if (!grounds || !grounds->box.Contains({face.origin.x, face.origin.y, grounds->box.low.z}, 0.1f))
+		return false;
+	const Lamp *own = nullptr;
+	float nearest = BESIDE;
+	for (const Lamp &lamp : level.lamps)
+		if (const float distance = Distance(lamp.position, face.origin); lamp.scene == face.scene && distance < nearest)
+		{
+			nearest = distance;
+			own = &lamp;
+		}
+	return !own || own->mains;
+}
+
+// The first scene's light once more, without what the mains feed. A script can give a scene only one light map for all
+// its zones.
 void WriteDarkLightMap(DiscWriter &disc, Level &level, std::deque<Face> faces, const std::vector<Page> &pages,
                        Quality quality)
 {
@@ -79,9 +98,7 @@ void WriteDarkLightMap(DiscWriter &disc, Level &level, std::deque<Face> faces, c
 
 	for (Face &face : faces)
 	{
-		const auto feeds = [&](const Lamp &lamp)
-		{ return lamp.mains && lamp.scene == face.scene && Distance(lamp.position, face.origin) < lamp.range; };
-		if (face.role == Face::Role::Glow && std::ranges::any_of(level.lamps, feeds))
+		if (face.role == Face::Role::Glow && GlowsOnMains(level, face))
 			face.role = Face::Role::Thread;
 	}
 	Level dark = level;
