@@ -17,16 +17,22 @@
 
 namespace
 {
-constexpr float MESSAGE_SECONDS = 3, HINT_SECONDS = 10;
+constexpr float MESSAGE_SECONDS = 3, HINT_SECONDS = 10, LAST_WORDS_SECONDS = 6;
 constexpr uint32_t MESSAGE_PRIORITY = 2;
-constexpr uint32_t LAST_WORDS_MILLISECONDS = 6000; // between the last checkpoint of a level and its report
 constexpr uint32_t OFFICER_ANSWERS_MILLISECONDS = 1700;
 constexpr int32_t SMALLEST_SQUAD = 3;
 
-void PostMessage(const char *text)
+void PostMessage(const char *text, float seconds = MESSAGE_SECONDS)
 {
 	if (text)
-		gHalvecsApp->SetGameMessageText(ALL_VIEWS, text, MESSAGE_SECONDS, MESSAGE_PRIORITY);
+		gHalvecsApp->SetGameMessageText(ALL_VIEWS, text, seconds, MESSAGE_PRIORITY);
+}
+
+const char *GetPraise(const GameData &game)
+{
+	const std::string key = StrFormat("%s_cp%u_c", game.GetCurrentMap().name.c_str(), game.GetCheckpoint());
+	const char *praise = gHalvecsApp->GetLanguageString(key.c_str());
+	return praise ? praise : gHalvecsApp->GetLanguageString("cp_complete");
 }
 } // namespace
 
@@ -60,9 +66,11 @@ void GameData::CheckpointConditions(bool entered)
 		AdvanceCheckpoint();
 }
 
+// Its last checkpoint is followed by a breath and a word, and only then by the report.
 void GameData::AnnounceEndOfLevel()
 {
-	gCommander->AddEvent("game.check()", LAST_WORDS_MILLISECONDS);
+	PostMessage(GetPraise(*this), LAST_WORDS_SECONDS);
+	gCommander->AddEvent("game.check()", static_cast<uint32_t>(LAST_WORDS_SECONDS * 1000));
 	if (SkinnedCharacterNode *player = gHalvecsApp->GetLocalPlayer())
 		player->ExecuteCommand(COMMAND_SPEAK, IsEndOfMission() ? "mission_mission" : "level_oscarmike");
 	if (IsEndOfMission())
@@ -75,9 +83,7 @@ void GameData::AdvanceCheckpoint()
 	if (m_bMapFailed || (squad.GetMemberCount() > 0 && squad.GetNumMembersConscious() < SMALLEST_SQUAD))
 		return;
 	gTimeManager->Stop(); // the time that saving takes is not played
-	const char *praise =
-	    gHalvecsApp->GetLanguageString(StrFormat("%s_cp%u_c", GetCurrentMap().name.c_str(), GetCheckpoint()));
-	PostMessage(praise ? praise : gHalvecsApp->GetLanguageString("cp_complete"));
+	PostMessage(GetPraise(*this));
 
 	const CheckpointNode *checkpoint = m_pCheckpoint.Get();
 	if (checkpoint && checkpoint->IsFinal())
