@@ -183,6 +183,7 @@ void PlayerOrders::CallStrike(Node *on, bool byMortar)
 	m_pStrikeTarget = target;
 	--strikesLeft;
 	gGameData->SetAirstrikeCallInProgress(true);
+	m_Man.ShowGameMessage("strike_coming"); // the call on the radio alone takes ten seconds
 	if (byMortar)
 		gGameData->PostTimeTagEvent(EVENT_STRIKE_REQUESTED, "", NO_PLAYER, 0);
 	gGameData->AdjustRating(m_Man.GetTeamMember(), RATING_STRIKE_CALLED);

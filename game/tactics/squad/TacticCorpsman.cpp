@@ -6,6 +6,7 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/flow/HalvecsApp.h"
 #include "game/weapons/WeaponNode.h"
 
 void TacticCorpsman::Init(KRAbsoluteTime now)
@@ -103,6 +104,9 @@ void TacticCorpsman::Treat(SkinnedCharacterNode &patient)
 // A player is never carried off. The others go when their scenes next refresh: this is the midst of a think.
 void TacticCorpsman::RemoveDead(Team &team)
 {
+	constexpr float MESSAGE_SECONDS = 4;
+	constexpr uint32_t MESSAGE_PRIORITY = 2;
+	bool carriesOne = false;
 	for (SkinnedCharacterNode *member : team.GetMembers())
 	{
 		if (member->GetHealth() > 0 || member->IsHumanPlayer())
@@ -111,7 +115,11 @@ void TacticCorpsman::RemoveDead(Team &team)
 		if (dropped && !dropped->GetCarrier() && !HandOnMachineGun(*dropped, *member, team))
 			dropped->MarkForDeletion();
 		member->MarkForDeletion();
+		carriesOne = true;
 	}
+	if (carriesOne)
+		gHalvecsApp->SetGameMessageText(ALL_VIEWS, gHalvecsApp->Translate("corpsman_leaves").c_str(), MESSAGE_SECONDS,
+		                                MESSAGE_PRIORITY);
 }
 
 // The squad keeps its machine guns.
