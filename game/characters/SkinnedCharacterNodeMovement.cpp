@@ -195,7 +195,8 @@ void SkinnedCharacterNode::DetermineFloatNodePos()
 	if (floor->scene != GetScene())
 	{
 		SetScene(floor->scene);
-		gCameraManager->UpdateCameraScene(*this);
+		if (feet.z - floor->height < HIGHEST_DROP) // else his eye is still above a hatch, and sees that room
+			gCameraManager->UpdateCameraScene(*this);
 	}
 	m_Footing.m_nFloorMaterial = floor->material;
 	m_Footing.m_vRestorePos = Flat(feet) + WORLD_UP * floor->height;
@@ -238,6 +239,7 @@ void SkinnedCharacterNode::Land()
 	const float speed = -std::exchange(m_vVelocity, {}).z;
 	if (!std::exchange(m_Footing.m_bInAir, false))
 		return;
+	gCameraManager->UpdateCameraScene(*this); // in case his eye has missed the hatch
 	DoInputAnimStateDesired(REQUEST_LAND);
 	if (speed > HARMLESS_LANDING)
 		TakeDamage((speed - HARMLESS_LANDING) / LANDING_SPEED_PER_POINT, DAMAGE_FALL, GetPos(), nullptr,

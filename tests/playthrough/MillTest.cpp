@@ -1,5 +1,8 @@
 #include "tests/playthrough/Route.h"
 
+#include "engine/scene/cameras/BaseCameraNode.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/script/Commander.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "tests/playthrough/Logbook.h"
@@ -57,4 +60,20 @@ TEST_F(MillByNight, AMateLeftInTheCellarIsFetchedAndTheMapEndsSlowly)
 	Pause(3);
 	ASSERT_TRUE(app.GetLocalTeam().HasCasualty());
 	EXPECT_TRUE(Follow(*this, MILL_ROUTE));
+}
+
+// The floor under his feet is the cellar's while his eye is still high above the hatch.
+TEST_F(MillByNight, WhoStepsIntoTheHatchSeesARoomAllTheWayDownSlowly)
+{
+	ASSERT_TRUE(Enter("mill"));
+	gCommander->AddEvent("player.goto(milllamp2)");
+	Pause(1);
+	ASSERT_TRUE(LookAt({66.9f, 30.6f, 1}));
+	int framesInTheVoid = 0;
+	m_AfterFrame.push_back([&] { framesInTheVoid += !gCamera->GetScene()->IsWithinBounds(gCamera->GetPos()); });
+	Hold(Control::Forward, true);
+	EXPECT_TRUE(Until([] { return Self().GetPos().z < -UNITS_PER_METRE; }, 5));
+	Hold(Control::Forward, false);
+	m_AfterFrame.pop_back();
+	EXPECT_EQ(framesInTheVoid, 0);
 }

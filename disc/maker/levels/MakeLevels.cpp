@@ -66,8 +66,8 @@ void WriteLightMaps(DiscWriter &disc, const Level &level, const std::vector<Page
 		texel = WriteLightMap(disc, GetLightMapName(level, page), pages[page], texel);
 }
 
-// Whether the power feeds what glows here: a window, or a bulb. Lanterns and fires have a light of their own beside them,
-// and beyond the level's walls other places begin.
+// Whether the power feeds what glows here: a window, or a bulb. Lanterns and fires have a light of their own beside
+// them, and beyond the level's walls other places begin.
 bool GlowsOnMains(const Level &level, const Face &face)
 {
 	constexpr float BESIDE = 2.5f; // metres
