@@ -12,10 +12,10 @@ namespace
 {
 enum CycleCell : int32_t
 {
-	CELL_REST,
-	CELL_SELECTED,
-	CELL_LEFT,
-	CELL_RIGHT
+	CYCLE_REST,
+	CYCLE_SELECTED,
+	CYCLE_LEFT,
+	CYCLE_RIGHT
 };
 constexpr float ARROW = 28; // pixels of a 1024 x 768 screen
 } // namespace
@@ -95,9 +95,9 @@ int32_t CycleField::FieldRedraw()
 		const float height = ScaledPixelsToFieldHeight1024x768(ARROW);
 		const float top = (1 - height) / 2;
 		const uint32_t colour = IsSelected() ? Look::ACCENT : Look::QUIET_TEXT;
-		m_pSheet->DrawFrame(IsSelected() ? CELL_SELECTED : CELL_REST, {0, 0, 1, 1}, GetViewport());
-		m_pSheet->DrawImage(CELL_LEFT, {top, 0, top + height, width}, colour);
-		m_pSheet->DrawImage(CELL_RIGHT, {top, 1 - width, top + height, 1}, colour);
+		m_pSheet->DrawFrame(IsSelected() ? CYCLE_SELECTED : CYCLE_REST, {0, 0, 1, 1}, GetViewport());
+		m_pSheet->DrawImage(CYCLE_LEFT, {top, 0, top + height, width}, colour);
+		m_pSheet->DrawImage(CYCLE_RIGHT, {top, 1 - width, top + height, 1}, colour);
 	}
 	m_pLabel->SetTextColor(IsFieldEnabled() ? Look::TEXT : Look::DISABLED_TEXT);
 	return Field::FieldRedraw();

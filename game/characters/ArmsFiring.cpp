@@ -22,8 +22,8 @@ constexpr int32_t MUZZLE_FLASH_FRAMES = 2;
 constexpr float WIDEST_CONE_DEGREES = 9; // to each side, at an accuracy of 0
 constexpr float LEAST_RECOIL_ACCURACY = 0.3f;
 constexpr float EASY_ACCURACY_BONUS = 0.15f;
-constexpr float BEHIND_MUZZLE = 5;    // where a shot begins, so that it hits what the muzzle touches
-constexpr float AHEAD_OF_PLAYER = 25; // where the second player's does: he rides along with the first
+constexpr float SHOT_BEHIND_MUZZLE = 5; // where a shot begins, so that it hits what the muzzle touches
+constexpr float AHEAD_OF_PLAYER = 25;   // where the second player's does: he rides along with the first
 
 KRVECTOR3 StrayInCone(KRVECTOR3 axis, KRVECTOR3 side, KRVECTOR3 up, float accuracy)
 {
@@ -212,7 +212,7 @@ void Arms::GetFiringData(FireData &shot, bool applyRecoil, WeaponNode *mountedGu
 	shot.muzzleMatrix = eyes ? eyes->GetFirstPerson().GetAttachMatrix() : weapon->GetTransform();
 	shot.muzzleMatrix.SetPos(TransformPoint(mode.vLaunchPoint, shot.muzzleMatrix));
 	const KRVECTOR3 from = eyes ? eyes->GetFirstPerson().GetShootingPos() : shot.muzzleMatrix.GetPos();
-	const float ahead = !eyes ? -BEHIND_MUZZLE : eyes != &m_Man ? AHEAD_OF_PLAYER : 0;
+	const float ahead = !eyes ? -SHOT_BEHIND_MUZZLE : eyes != &m_Man ? AHEAD_OF_PLAYER : 0;
 
 	shot.vTarget = {};
 	shot.vLaunchPos = from + direction * (ahead + 1);

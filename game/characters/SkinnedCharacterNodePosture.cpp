@@ -17,7 +17,7 @@
 namespace
 {
 
-constexpr int32_t NONE = -1;
+constexpr int32_t NO_ANIMATION = -1;
 
 constexpr float LEG_TURN_RATE = 180;  // degrees a second
 constexpr float WEAPON_OFFSET = 4;    // to the side of the line between him and what he aims at
@@ -276,7 +276,7 @@ void SkinnedCharacterNode::SetOverrideAnimation(const char *name)
 {
 	if (std::string_view(name) == "none")
 	{
-		m_nOverrideAnimation = NONE;
+		m_nOverrideAnimation = NO_ANIMATION;
 		m_AnimState.PlayAgain();
 	}
 	else if (m_pMesh && !IsDead())
@@ -290,7 +290,7 @@ void SkinnedCharacterNode::SetOverrideAnimation(const char *name)
 
 void SkinnedCharacterNode::PlayWaitIdle()
 {
-	if (!m_pMesh || !m_IdleSettings.m_bWaitIdlesEnabled || m_nOverrideAnimation != NONE ||
+	if (!m_pMesh || !m_IdleSettings.m_bWaitIdlesEnabled || m_nOverrideAnimation != NO_ANIMATION ||
 	    (IsOnPlayerSide() && !m_Arms.GetWeaponInHand()))
 		return;
 	const bool begins = !IsPlayingWaitIdle();
@@ -310,12 +310,12 @@ void SkinnedCharacterNode::PlayWaitIdle()
 bool SkinnedCharacterNode::BeginWaitIdle()
 {
 	MakeIdleRemark();
-	m_Idle.m_nWaitIdleAnim = NONE;
+	m_Idle.m_nWaitIdleAnim = NO_ANIMATION;
 	int32_t skipped = RandomIndex(m_pMesh->GetNumWaitIdleGroupsOfStanceType(GetStance()));
 	for (int32_t group = 0; group < m_pMesh->GetNumWaitIdleGroups(); ++group)
 		if (m_pMesh->GetGroupStanceType(group) == GetStance() && skipped-- == 0)
 			m_Idle.m_nWaitIdleAnim = group;
-	if (m_Idle.m_nWaitIdleAnim == NONE)
+	if (m_Idle.m_nWaitIdleAnim == NO_ANIMATION)
 		return false;
 
 	const WeaponNode *weapon = m_Arms.GetWeaponInHand();
@@ -349,7 +349,7 @@ void SkinnedCharacterNode::StopPlayingWaitIdle()
 	for (bool upper : {false, true})
 		m_pMesh->SetAnimation(m_Idle.m_anSavedSlotAnim[upper], GetNodeTime(), m_Idle.m_fWaitIdleAnimBlend, upper);
 	m_pMesh->SetWaitIdleFlag(false);
-	m_Idle.m_nWaitIdlePlaying = NONE;
+	m_Idle.m_nWaitIdlePlaying = NO_ANIMATION;
 	m_Idle.m_bWaitIdleBase = false;
 	m_Idle.m_tIdleSince = GetNodeTime();
 	m_Idle.BlendPoseTo(0,

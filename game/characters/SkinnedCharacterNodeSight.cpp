@@ -12,8 +12,8 @@
 
 namespace
 {
-constexpr float HEAD_LIFT_DEGREES = 8; // of his gaze, against the bone
-constexpr float BEHIND_MUZZLE = 30;    // his line of sight begins there, and not beyond the wall that he leans on
+constexpr float HEAD_LIFT_DEGREES = 8;    // of his gaze, against the bone
+constexpr float SIGHT_BEHIND_MUZZLE = 30; // his line of sight begins there, and not beyond the wall that he leans on
 constexpr float HIDDEN_DISTANCE = 1;
 constexpr float WALL_PROBE_LENGTH = 50, WALL_PROBE_DEGREES = 36;
 } // namespace
@@ -44,7 +44,7 @@ void SkinnedCharacterNode::GetAISightData(KRVECTOR3 &eye, KRVECTOR3 &direction) 
 KRMATRIX SkinnedCharacterNode::GetAISightMatrix() const
 {
 	if (const WeaponNode *weapon = m_Arms.GetEquippedWeapon())
-		return Translation({-BEHIND_MUZZLE, 0, 0}) * weapon->GetTransform();
+		return Translation({-SIGHT_BEHIND_MUZZLE, 0, 0}) * weapon->GetTransform();
 	const KRMATRIX &eye = GetFirstPersonMatrix();
 	return MatrixFromRows(eye.GetRow(1), -eye.GetRow(0), eye.GetRow(2), GetHeadPos());
 }

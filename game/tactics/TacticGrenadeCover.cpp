@@ -19,7 +19,7 @@ constexpr const char *STAGE_NAMES[] = {"GrenadingRiflePoppedOutStart",
                                        "GrenadingThrownPoppedOut",
                                        "GrenadingPoppedInEquipRifle",
                                        "GrenadingEquipRifleFinished"};
-constexpr KRAbsoluteTime PATIENCE{10000}; // after which he throws as he stands, rather than hold it for ever
+constexpr KRAbsoluteTime THROWERS_PATIENCE{10000}; // after which he throws as he stands, rather than hold it for ever
 } // namespace
 
 std::string TacticGrenadeCover::GetString() const
@@ -37,7 +37,7 @@ void TacticGrenadeCover::Refresh(KRAbsoluteTime now)
 {
 	Tactic::Refresh(now);
 	m_Stage = Step(now);
-	if (now > m_tStart + PATIENCE && m_Stage < Stage::Throw)
+	if (now > m_tStart + THROWERS_PATIENCE && m_Stage < Stage::Throw)
 		m_Stage = Stage::Throw;
 }
 

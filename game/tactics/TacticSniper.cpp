@@ -9,7 +9,7 @@
 
 namespace
 {
-constexpr KRAbsoluteTime PATIENCE{20000}, SHORTEST_STAY{5000};
+constexpr KRAbsoluteTime SNIPERS_PATIENCE{20000}, SHORTEST_STAY{5000};
 constexpr float IN_HIS_SIGHTS = 0.81f;
 } // namespace
 
@@ -57,10 +57,10 @@ void TacticSniper::Watch(KRAbsoluteTime now)
 	else if (GetSurity() > IN_HIS_SIGHTS)
 	{
 		AttackIfPossible(now);
-		m_tRelocate = now + PATIENCE;
+		m_tRelocate = now + SNIPERS_PATIENCE;
 	}
 	else if (m_tRelocate == UNSET)
-		m_tRelocate = now + PATIENCE;
+		m_tRelocate = now + SNIPERS_PATIENCE;
 	else if (m_tRelocate < now && mayMove && (!m_bInCover || GetSurity() > 0.2f))
 		MoveToNewSniperCover(now);
 }
@@ -83,7 +83,7 @@ void TacticSniper::MoveToNewSniperCover(KRAbsoluteTime now)
 	if (next)
 		TakeCoverPoint(*next);
 	else
-		m_tRelocate = now + PATIENCE;
+		m_tRelocate = now + SNIPERS_PATIENCE;
 }
 
 void TacticSniper::ArrivedAtDestination(KRAbsoluteTime now)
@@ -91,7 +91,7 @@ void TacticSniper::ArrivedAtDestination(KRAbsoluteTime now)
 	Tactic::ArrivedAtDestination(now);
 	if (!m_bInCover)
 		return;
-	m_tRelocate = now + PATIENCE;
+	m_tRelocate = now + SNIPERS_PATIENCE;
 	m_tEarliestMove = now + SHORTEST_STAY;
 }
 

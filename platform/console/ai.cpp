@@ -53,14 +53,14 @@ Limiter gLimiter;
 int16_t gFrame[2 * AI_FRAME];
 uint32_t gUsed = AI_FRAME; // pairs of it that are out already
 
-struct Stream
+struct OpenStream
 {
 	AIStreamCallback callback = nullptr;
 	uint32_t rate = AI_RATE;
 	int16_t pairs[2 * (AI_FRAME + 3)] = {}; // the last three pairs, then the new ones
 };
 
-Stream gStream;
+OpenStream gStream;
 
 void AddStream(float *out)
 {

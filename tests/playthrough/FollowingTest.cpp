@@ -12,7 +12,7 @@
 
 namespace
 {
-constexpr float CLOSED_UP = 9; // metres: an open formation's width, and a step
+constexpr float FOLLOWING_DISTANCE = 9; // metres: an open formation's width, and a step
 constexpr float DOOR_HANDLE = 1.3f;
 
 // Where the leader waits for his men. He opens the door on the way there, if there is one.
@@ -86,7 +86,7 @@ std::string FindStragglers()
 {
 	std::string found;
 	for (const SkinnedCharacterNode *mate : gHalvecsApp->GetLocalTeam().GetMembers())
-		if (const KRVECTOR3 feet = ScriptedPlayer::Feet(*mate); ScriptedPlayer::GetDistanceTo(feet) > CLOSED_UP)
+		if (const KRVECTOR3 feet = ScriptedPlayer::Feet(*mate); ScriptedPlayer::GetDistanceTo(feet) > FOLLOWING_DISTANCE)
 			found += std::to_string(mate->GetTeamMember()) + " at " + std::to_string(feet.x) + " " +
 			         std::to_string(feet.y) + " in " + mate->GetAI()->GetTactic()->GetString() + "\n";
 	return found;

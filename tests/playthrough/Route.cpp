@@ -12,7 +12,7 @@ constexpr int MOST_RESTARTS = 3;
 
 std::string lastStumble;
 
-bool Walk(ScriptedPlayer &he, Route::Leg leg, const ScriptedPlayer::Condition &passed)
+bool WalkLeg(ScriptedPlayer &he, Route::Leg leg, const ScriptedPlayer::Condition &passed)
 {
 	lastStumble = "his part is done, but the checkpoint stays";
 	if (leg(he) && !he.HoldOut(passed, 10))
@@ -48,7 +48,7 @@ testing::AssertionResult Follow(ScriptedPlayer &he, const Route &route, uint32_t
 		const uint32_t checkpoint = gGameData->GetCheckpoint();
 		if (checkpoint > route.legs.size()) // the squad gathers for the report
 			return he.Until(std::not_fn(isInMap), 10) ? testing::AssertionSuccess() : GiveUp(he, checkpoint);
-		for (int restarts = 0; !Walk(he, route.legs[checkpoint - 1], HasPassed(checkpoint)); ++restarts)
+		for (int restarts = 0; !WalkLeg(he, route.legs[checkpoint - 1], HasPassed(checkpoint)); ++restarts)
 			if (!gGameData->HasMapFailed() || restarts == MOST_RESTARTS || !he.Restart())
 				return GiveUp(he, checkpoint);
 	}

@@ -10,7 +10,7 @@
 
 namespace
 {
-constexpr int WIDTH = 768, HEIGHT = 432, FRAME_RATE = 15, DISSOLVE_FRAMES = 6;
+constexpr int FILM_WIDTH = 768, FILM_HEIGHT = 432, FRAME_RATE = 15, DISSOLVE_FRAMES = 6;
 constexpr Studio::Framing WHOLE_FIGURE = {-4, 186};
 
 const Chords RESOLVED = {{50, 57, 62}, {46, 53, 62}, {48, 55, 64}, {50, 57, 66}};
@@ -32,9 +32,9 @@ public:
 
 	void Write(DiscWriter &disc, const std::string &name, const Chords &music)
 	{
-		Show(Canvas(WIDTH, HEIGHT, 1, Rgb(0)), 0.5f);
-		m_Movie.width = WIDTH;
-		m_Movie.height = HEIGHT;
+		Show(Canvas(FILM_WIDTH, FILM_HEIGHT, 1, Rgb(0)), 0.5f);
+		m_Movie.width = FILM_WIDTH;
+		m_Movie.height = FILM_HEIGHT;
 		m_Movie.frameRate = FRAME_RATE;
 		AddMusic(m_Movie, music);
 		disc.WriteFile(name + ".thp", THPWrite(m_Movie));
@@ -51,18 +51,18 @@ private:
 			for (const float channel : {texel.r, texel.g, texel.b})
 				pixels.push_back(static_cast<uint8_t>(std::clamp(channel, 0.0f, 1.0f) * 255 + 0.5f));
 		}
-		return THPVideoEncode(pixels, WIDTH, HEIGHT, QUALITY);
+		return THPVideoEncode(pixels, FILM_WIDTH, FILM_HEIGHT, QUALITY);
 	}
 
 	THPMovie m_Movie;
-	Picture m_Last{WIDTH, HEIGHT, Rgb(0)};
+	Picture m_Last{FILM_WIDTH, FILM_HEIGHT, Rgb(0)};
 };
 
 // ---- What they show
 
 Canvas PaintCamp()
 {
-	const View view = {WIDTH, HEIGHT, 16.0f / 9};
+	const View view = {FILM_WIDTH, FILM_HEIGHT, 16.0f / 9};
 	Picture picture = PaintTrainingGround(view);
 	DrawFlag(picture, view, 0, 1);
 	return Canvas(picture);
@@ -102,12 +102,12 @@ void ShowCards(Film &film, const Studio &studio, bool lieThere, float secondsEac
 	const int cards = Studio::TARGETS.size();
 	for (int shown = lieThere ? 0 : 1; shown <= cards; ++shown)
 	{
-		Canvas table = PaintCardTable(WIDTH, HEIGHT, 1);
+		Canvas table = PaintCardTable(FILM_WIDTH, FILM_HEIGHT, 1);
 		for (int card = 0; card < (lieThere ? cards : shown); ++card)
 		{
 			const float place = static_cast<float>(card) - 2;
 			table.Paste(card < shown ? studio.PaintCard(Studio::TARGETS[card]) : Studio::PaintCardBack(),
-			            {WIDTH / 2 + 104 * place, 256 + 5 * place * place}, 176, 6 * place);
+			            {FILM_WIDTH / 2 + 104 * place, 256 + 5 * place * place}, 176, 6 * place);
 		}
 		film.Show(table, shown == cards ? 2 * secondsEach : secondsEach);
 	}
@@ -125,7 +125,7 @@ void FilmIntroduction(DiscWriter &disc, const Studio &studio, Canvas scene)
 		film.Show(scene, 0.8f);
 	}
 	scene.Panel({190, 34, 388, 84}, 0.8f);
-	DrawKeys(scene, "W A S D + ~", {WIDTH / 2, 76});
+	DrawKeys(scene, "W A S D + ~", {FILM_WIDTH / 2, 76});
 	film.Show(scene, 2.6f);
 	film.Write(disc, "Intro_Tutorial", RESOLVED);
 }
@@ -149,20 +149,21 @@ void FilmNightVision(DiscWriter &disc, const Studio &studio, Canvas yard)
 	{
 		const auto paint = [&](float u, float v)
 		{
-			const Colour day = yard.GetPicture().Get(static_cast<int>(u * WIDTH), static_cast<int>(v * HEIGHT));
+			const Colour day =
+			    yard.GetPicture().Get(static_cast<int>(u * FILM_WIDTH), static_cast<int>(v * FILM_HEIGHT));
 			const float brightness = (day.r + day.g + day.b) / 3;
 			const float inLens =
-			    Step(0.43f, 0.39f, std::hypot((std::abs(u - 0.5f) - 0.12f) * WIDTH / HEIGHT, v - 0.52f));
+			    Step(0.43f, 0.39f, std::hypot((std::abs(u - 0.5f) - 0.12f) * FILM_WIDTH / FILM_HEIGHT, v - 0.52f));
 			return goggles ? Shade(Rgb(0x60FF70), std::sqrt(brightness) * inLens) : Shade(Rgb(0x203050), brightness);
 		};
-		return Canvas(Picture::Paint(WIDTH, HEIGHT, paint));
+		return Canvas(Picture::Paint(FILM_WIDTH, FILM_HEIGHT, paint));
 	};
 	Film film;
 	Canvas dark = see(false);
 	film.Show(dark, 1.5f);
-	DrawKeys(dark, "N", {WIDTH / 2 - 36, 216});
-	dark.Ring(OURS, {WIDTH / 2 + 36, 216}, 23, 2.5f);
-	dark.Text(LIGHT, "▼", {WIDTH / 2 + 36, 217}, 21);
+	DrawKeys(dark, "N", {FILM_WIDTH / 2 - 36, 216});
+	dark.Ring(OURS, {FILM_WIDTH / 2 + 36, 216}, 23, 2.5f);
+	dark.Text(LIGHT, "▼", {FILM_WIDTH / 2 + 36, 217}, 21);
 	film.Show(dark, 2);
 	film.Show(see(true), 3);
 	film.Write(disc, "valley1_tutorial", UNEASY);
@@ -175,7 +176,7 @@ void FilmHomecoming(DiscWriter &disc, const Studio &studio, const Canvas &camp)
 	for (const int tents : {0, 3, 6, 10})
 		film.Show(PaintTents(camp, tents, false), 0.8f);
 	Canvas count = PaintTents(camp, 10, true);
-	count.Text(SAND, "10 / 11", {WIDTH / 2, 96}, 54);
+	count.Text(SAND, "10 / 11", {FILM_WIDTH / 2, 96}, 54);
 	film.Show(count, 4);
 	film.Write(disc, "EndGameNews", RESOLVED);
 }

@@ -11,18 +11,18 @@
 
 namespace
 {
-constexpr float WIDTH = 426, HEIGHT = 240;
+constexpr float BOARD_WIDTH = 426, BOARD_HEIGHT = 240;
 constexpr Colour WALL = Rgb(0xB8B09C), SMOKE = Rgb(0xD0D4D0, 0.4f);
 
 class Plan : public Canvas
 {
 public:
-	Plan() : Canvas(WIDTH, HEIGHT, 1.5f, Rgb(0x303C30))
+	Plan() : Canvas(BOARD_WIDTH, BOARD_HEIGHT, 1.5f, Rgb(0x303C30))
 	{
-		for (float x = 3; x < WIDTH; x += 30)
-			Box(Rgb(0xFFFFFF, 0.05f), {x, 0, 1, HEIGHT});
-		for (float y = 0; y < HEIGHT; y += 30)
-			Box(Rgb(0xFFFFFF, 0.05f), {0, y, WIDTH, 1});
+		for (float x = 3; x < BOARD_WIDTH; x += 30)
+			Box(Rgb(0xFFFFFF, 0.05f), {x, 0, 1, BOARD_HEIGHT});
+		for (float y = 0; y < BOARD_HEIGHT; y += 30)
+			Box(Rgb(0xFFFFFF, 0.05f), {0, y, BOARD_WIDTH, 1});
 		Outline(RIM, GetArea(), 0, 1.5f);
 	}
 
@@ -182,11 +182,11 @@ void DrawMouse(Canvas &canvas, Point at, int litButton)
 
 Canvas PaintHands(const Lesson &lesson)
 {
-	Canvas hands(WIDTH, HEIGHT, 1.5f);
+	Canvas hands(BOARD_WIDTH, BOARD_HEIGHT, 1.5f);
 	hands.Panel(hands.GetArea(), 0.9f);
-	DrawKeys(hands, lesson.keys, {WIDTH / 2, 62});
-	hands.Box(SLATE, {30, HEIGHT / 2, WIDTH - 60, 1.5f});
-	DrawRow(lesson.pad, {WIDTH / 2, 180},
+	DrawKeys(hands, lesson.keys, {BOARD_WIDTH / 2, 62});
+	hands.Box(SLATE, {30, BOARD_HEIGHT / 2, BOARD_WIDTH - 60, 1.5f});
+	DrawRow(lesson.pad, {BOARD_WIDTH / 2, 180},
 	        [&](const std::string &button, Area area)
 	        {
 		        if (button != "+")

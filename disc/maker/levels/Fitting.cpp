@@ -11,7 +11,7 @@ namespace levels
 {
 namespace
 {
-constexpr float TOUCH = 0.001f, THINNEST_WALL = 0.02f;
+constexpr float FITTING_TOUCH = 0.001f, THINNEST_WALL = 0.02f;
 
 // A face that a hole passes through, and the scene that lies before it
 struct Crossing
@@ -29,8 +29,9 @@ std::vector<Crossing> FindCrossings(const Level &level, const Hole &hole, int ax
 	const auto meet = [&](const Box &box, int scene, bool high, bool looksUp)
 	{
 		const float at = Dot(high ? box.GetHigh() : box.low, along);
-		if (box.yaw == 0 && hole.box.Contains(onPlane(hole.box.low, at), TOUCH) &&
-		    box.Contains(onPlane(hole.box.low, at), TOUCH) && box.Contains(onPlane(hole.box.GetHigh(), at), TOUCH))
+		if (box.yaw == 0 && hole.box.Contains(onPlane(hole.box.low, at), FITTING_TOUCH) &&
+		    box.Contains(onPlane(hole.box.low, at), FITTING_TOUCH) &&
+		    box.Contains(onPlane(hole.box.GetHigh(), at), FITTING_TOUCH))
 			crossings.push_back({at, scene, looksUp});
 	};
 	for (bool high : {false, true})
@@ -87,7 +88,7 @@ void FitHole(Level &level, Hole &hole)
 bool Meet(const Box &a, const Box &b)
 {
 	const KRVECTOR3 common = Min(a.GetHigh(), b.GetHigh()) - Max(a.low, b.low);
-	return std::min({common.x, common.y, common.z}) > -TOUCH;
+	return std::min({common.x, common.y, common.z}) > -FITTING_TOUCH;
 }
 
 // From outside a room is not seen, so something must stand around it.
@@ -96,12 +97,14 @@ bool IsHoused(const Level &level, const Room &room, const Room &open)
 	const KRVECTOR3 high = room.box.GetHigh();
 	if (high.z < open.box.low.z)
 		return true;
-	const KRVECTOR3 low = {room.box.low.x, room.box.low.y, std::max(room.box.low.z, open.box.low.z) + 2 * TOUCH};
+	const KRVECTOR3 low = {room.box.low.x, room.box.low.y,
+	                       std::max(room.box.low.z, open.box.low.z) + 2 * FITTING_TOUCH};
 	return std::ranges::any_of(level.solids,
 	                           [&](const Solid &solid)
 	                           {
 		                           return solid.scene == open.scene && solid.box.yaw == 0 &&
-		                                  solid.box.Contains(low, -TOUCH) && solid.box.Contains(high, -TOUCH);
+		                                  solid.box.Contains(low, -FITTING_TOUCH) &&
+		                                  solid.box.Contains(high, -FITTING_TOUCH);
 	                           });
 }
 
@@ -133,7 +136,7 @@ void CheckRooms(Level &level)
 // What is in the wrong scene is not drawn, and falls through the floor.
 void CheckPlace(Level &level, const Placed &thing, const std::string &name, const KRVECTOR3 &position)
 {
-	const auto inHole = [&](const Hole &hole) { return hole.box.Contains(position, TOUCH); };
+	const auto inHole = [&](const Hole &hole) { return hole.box.Contains(position, FITTING_TOUCH); };
 	if (level.FindScene(position) != thing.scene && std::ranges::none_of(level.holes, inHole))
 		level.Blame(thing.line, Quoted(name) + " is not within the scene " + Quoted(level.scenes[thing.scene].name));
 }

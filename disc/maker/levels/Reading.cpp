@@ -11,6 +11,7 @@
 #include "game/ai/squads/Team.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace levels
 {

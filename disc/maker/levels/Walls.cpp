@@ -9,7 +9,7 @@ namespace levels
 namespace
 {
 constexpr int ARCH_STONES = 8;
-constexpr float TOUCH = 0.01f;
+constexpr float WALL_TOUCH = 0.01f;
 
 Opening GetOpening(const Box &box)
 {
@@ -43,7 +43,7 @@ Wall::Wall(const Mason &mason, const Polygon &outline, const Finish &finish)
 	m_Face.wear = Face::Wear::Wall;
 
 	for (const Hole &hole : mason.GetSite().level.holes)
-		if (const Box box = ToWall(hole.box); hole.axis != 2 && std::abs(box.low.y) < TOUCH && IsWithin(box))
+		if (const Box box = ToWall(hole.box); hole.axis != 2 && std::abs(box.low.y) < WALL_TOUCH && IsWithin(box))
 			m_Holes.push_back(GetOpening(box));
 	m_Taken = m_Holes;
 }
@@ -57,13 +57,13 @@ Box Wall::ToWall(const Box &box) const
 
 bool Wall::IsWithin(const Box &box) const
 {
-	return GetOpening(box).IsNear({0, TOUCH, GetWidth(), m_Face.size.y - TOUCH}, -TOUCH);
+	return GetOpening(box).IsNear({0, WALL_TOUCH, GetWidth(), m_Face.size.y - WALL_TOUCH}, -WALL_TOUCH);
 }
 
 void Wall::GiveWay(const Box &room, bool alsoWhenFlush)
 {
 	const Box box = ToWall(room);
-	if (box.low.y < TOUCH && box.GetHigh().y > (alsoWhenFlush ? -TOUCH : TOUCH) && IsWithin(box))
+	if (box.low.y < WALL_TOUCH && box.GetHigh().y > (alsoWhenFlush ? -WALL_TOUCH : WALL_TOUCH) && IsWithin(box))
 		Reserve(GetOpening(box));
 }
 

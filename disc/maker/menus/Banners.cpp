@@ -13,22 +13,22 @@
 
 namespace
 {
-constexpr KRCOLORVALUE SLATE{0.07f, 0.095f, 0.105f, 1}, SLATE_LIGHT{0.13f, 0.165f, 0.175f, 1};
+constexpr KRCOLORVALUE DARK_SLATE{0.07f, 0.095f, 0.105f, 1}, DARK_SLATE_LIGHT{0.13f, 0.165f, 0.175f, 1};
 
 // The banners stretch with the screen. Drawn this much narrower, words and signs look right on 4:3 and on wide ones.
 constexpr float NARROW = 0.87f;
 
-constexpr int WIDTH = 1024;
+constexpr int BANNER_WIDTH = 1024;
 constexpr float STRIP_TOP = 19, STRIP_BOTTOM = 63;
 
 // A dark strip for the running text, and below it a lighter one for the title, which fades out to the right
 Picture PaintBanner(int height)
 {
-	return Picture::Paint(WIDTH, height,
+	return Picture::Paint(BANNER_WIDTH, height,
 	                      [&](float u, float v)
 	                      {
 		                      const float y = v * static_cast<float>(height);
-		                      KRCOLORVALUE colour = y < STRIP_BOTTOM ? SLATE : SLATE_LIGHT;
+		                      KRCOLORVALUE colour = y < STRIP_BOTTOM ? DARK_SLATE : DARK_SLATE_LIGHT;
 		                      const bool clear = y < STRIP_TOP || y > static_cast<float>(height) - 3;
 		                      colour.a = clear ? 0 : y < STRIP_BOTTOM ? 1 : 0.9f * Step(0.9f, 0.3f, u);
 		                      const float line = std::min(std::abs(y - STRIP_TOP), std::abs(y - STRIP_BOTTOM)) - 1;
@@ -66,7 +66,7 @@ Picture PaintBadge(int rank)
 	                      [&](float u, float v)
 	                      {
 		                      const float x = (u - 0.5f) * SIZE, y = (v - 0.5f) * SIZE;
-		                      KRCOLORVALUE colour = Outlined(SLATE, SAND, 3, RoundedBox(x, y, 30, 30, 8));
+		                      KRCOLORVALUE colour = Outlined(DARK_SLATE, SAND, 3, RoundedBox(x, y, 30, 30, 8));
 		                      for (int i = 0; i <= rank; ++i)
 		                      {
 			                      const float lozenge =

@@ -8,8 +8,9 @@
 
 namespace
 {
-constexpr KRCOLORVALUE PANEL{0.085f, 0.11f, 0.12f, 0.94f}, RIM{0.45f, 0.51f, 0.48f, 1}, GROOVE{0.46f, 0.52f, 0.58f, 1};
-constexpr int WIDTH = 448, HEIGHT = 336; // of a map's picture
+constexpr KRCOLORVALUE MAP_PANEL{0.085f, 0.11f, 0.12f, 0.94f}, MAP_RIM{0.45f, 0.51f, 0.48f, 1},
+    GROOVE{0.46f, 0.52f, 0.58f, 1};
+constexpr int MAP_WIDTH = 448, MAP_HEIGHT = 336; // of a map's picture
 
 Picture PaintPanel(int width, int height)
 {
@@ -17,7 +18,7 @@ Picture PaintPanel(int width, int height)
 	const auto paint = [&](float u, float v)
 	{
 		const float x = (2 * u - 1) * halfWidth, y = (2 * v - 1) * halfHeight;
-		return Outlined(PANEL, RIM, 2, RoundedBox(x, y, halfWidth - 1, halfHeight - 1, 8));
+		return Outlined(MAP_PANEL, MAP_RIM, 2, RoundedBox(x, y, halfWidth - 1, halfHeight - 1, 8));
 	};
 	return Picture::Paint(width, height, paint);
 }
@@ -38,7 +39,7 @@ Picture ReadPhoto(const DiscWriter &disc, const char *map)
 	int width, height, channels;
 	const std::unique_ptr<stbi_uc, decltype(&stbi_image_free)> texels(
 	    stbi_load(file.c_str(), &width, &height, &channels, 3), stbi_image_free);
-	if (!texels || width != WIDTH || height != HEIGHT)
+	if (!texels || width != MAP_WIDTH || height != MAP_HEIGHT)
 		GiveUp(file, "is no picture of 448 x 336");
 	Picture picture(width, height);
 	for (const stbi_uc *channel = texels.get(); KRCOLORVALUE & texel : picture)
@@ -52,8 +53,9 @@ Picture ReadPhoto(const DiscWriter &disc, const char *map)
 void WritePhoto(DiscWriter &disc, const char *map, std::initializer_list<const char *> names)
 {
 	Picture picture = ReadPhoto(disc, map);
-	Draw(picture, 0, 0, WIDTH, HEIGHT, RIM,
-	     [](float x, float y) { return -RoundedBox(x - WIDTH / 2, y - HEIGHT / 2, WIDTH / 2 - 2, HEIGHT / 2 - 2, 0); });
+	Draw(picture, 0, 0, MAP_WIDTH, MAP_HEIGHT, MAP_RIM,
+	     [](float x, float y)
+	     { return -RoundedBox(x - MAP_WIDTH / 2, y - MAP_HEIGHT / 2, MAP_WIDTH / 2 - 2, MAP_HEIGHT / 2 - 2, 0); });
 	for (const char *name : names)
 		WriteTexture(disc, name, picture, TexelFormat::RGBA8, MipLevels::One);
 }

@@ -18,7 +18,7 @@
 
 namespace
 {
-constexpr int WIDTH = 768, HEIGHT = 432, FRAME_RATE = 30;
+constexpr int MOVIE_WIDTH = 768, MOVIE_HEIGHT = 432, FRAME_RATE = 30;
 constexpr float LENGTH = 15, DISSOLVE = 0.8f, TITLE = 11;
 
 // What the camera sees, and what happens there
@@ -46,10 +46,11 @@ struct Plate
 
 Plate PaintPlate(const Shot &shot)
 {
-	int width = WIDTH;
+	int width = MOVIE_WIDTH;
 	if (shot.toRight != 0)
-		width += static_cast<int>(shot.toRight / shot.size * HEIGHT) + 4; // and neighbours for the edges, see Cut
-	const View view = {width, HEIGHT, static_cast<float>(width) / HEIGHT, shot.x + shot.toRight / 2, shot.y, shot.size};
+		width += static_cast<int>(shot.toRight / shot.size * MOVIE_HEIGHT) + 4; // and neighbours for the edges, see Cut
+	const View view = {width,  MOVIE_HEIGHT, static_cast<float>(width) / MOVIE_HEIGHT, shot.x + shot.toRight / 2,
+	                   shot.y, shot.size};
 	return {view, PaintTrainingGround(view)};
 }
 
@@ -57,7 +58,7 @@ Plate PaintPlate(const Shot &shot)
 // that the picture is always equally sharp.
 void Cut(Picture &picture, const Plate &plate, const View &view)
 {
-	if (plate.view.width == WIDTH)
+	if (plate.view.width == MOVIE_WIDTH)
 	{
 		picture = plate.picture;
 		return;
@@ -67,10 +68,10 @@ void Cut(Picture &picture, const Plate &plate, const View &view)
 	const auto near = [](float d) { return (7 * d * d * d - 12 * d * d + 16.0f / 3) / 6; };
 	const auto far = [](float d) { return (-7 * d * d * d + 36 * d * d - 60 * d + 32) / 18; };
 	const float weights[] = {far(1 + t), near(t), near(1 - t), far(2 - t)};
-	for (int row = 0; row < HEIGHT; ++row)
+	for (int row = 0; row < MOVIE_HEIGHT; ++row)
 	{
 		const KRCOLORVALUE *from = &plate.picture.Get(static_cast<int>(left) - 1, row);
-		for (int column = 0; column < WIDTH; ++column, ++from)
+		for (int column = 0; column < MOVIE_WIDTH; ++column, ++from)
 		{
 			KRCOLORVALUE sum;
 			for (int i = 0; i < 4; ++i)
@@ -107,7 +108,7 @@ void DrawShot(Picture &picture, size_t number, const Plate &plate, float time)
 	const float end = number + 1 < SHOT_COUNT ? SHOTS[number + 1].begin + DISSOLVE : LENGTH;
 	const float progress = (time - shot.begin) / (end - shot.begin);
 	const float light = std::lerp(shot.firstLight, shot.lastLight, progress);
-	const View view = {WIDTH, HEIGHT, 16.0f / 9, shot.x + progress * shot.toRight, shot.y, shot.size};
+	const View view = {MOVIE_WIDTH, MOVIE_HEIGHT, 16.0f / 9, shot.x + progress * shot.toRight, shot.y, shot.size};
 
 	Cut(picture, plate, view);
 	Darken(picture, light);
@@ -127,7 +128,7 @@ void DrawFrame(Picture &picture, const std::vector<Plate> &plates, const Picture
 	if (shot + 1 < SHOT_COUNT && time > SHOTS[shot + 1].begin)
 	{
 		const float share = Step(0, DISSOLVE, time - SHOTS[shot + 1].begin);
-		Picture next(WIDTH, HEIGHT);
+		Picture next(MOVIE_WIDTH, MOVIE_HEIGHT);
 		DrawShot(next, shot + 1, plates[shot + 1], time);
 		blend(next, [=](const KRCOLORVALUE &a, const KRCOLORVALUE &b) { return Mix(a, b, share); });
 	}
@@ -144,12 +145,12 @@ void DrawFrame(Picture &picture, const std::vector<Plate> &plates, const Picture
 
 std::vector<uint8_t> Develop(const Picture &picture, float brightness)
 {
-	std::vector<uint8_t> pixels(WIDTH * HEIGHT * 3);
+	std::vector<uint8_t> pixels(MOVIE_WIDTH * MOVIE_HEIGHT * 3);
 	uint8_t *pixel = pixels.data();
 	for (const KRCOLORVALUE &texel : picture)
 		for (const float channel : {texel.r, texel.g, texel.b})
 			*pixel++ = static_cast<uint8_t>(std::clamp(channel * brightness, 0.0f, 1.0f) * 255 + 0.5f);
-	return THPVideoEncode(pixels, WIDTH, HEIGHT, 90);
+	return THPVideoEncode(pixels, MOVIE_WIDTH, MOVIE_HEIGHT, 90);
 }
 
 // Wind, steps in the sand, and at last the first notes of the menus' theme
@@ -212,18 +213,19 @@ void MakeMovie(DiscWriter &disc)
 	std::vector<Plate> plates;
 	for (const Shot &shot : SHOTS)
 		plates.push_back(PaintPlate(shot));
-	Picture title(WIDTH, HEIGHT);
+	Picture title(MOVIE_WIDTH, MOVIE_HEIGHT);
 	WriteGameName(title, 72, 152, 74, 9);
 
 	THPMovie movie;
-	movie.width = WIDTH;
-	movie.height = HEIGHT;
+	movie.width = MOVIE_WIDTH;
+	movie.height = MOVIE_HEIGHT;
 	movie.frameRate = FRAME_RATE;
 	movie.pictures.resize(static_cast<size_t>(LENGTH * FRAME_RATE));
 	ForEach(movie.pictures.size(),
 	        [&](size_t frame)
 	        {
-		        static thread_local Picture picture(WIDTH, HEIGHT); // fresh memory would take longer than the drawing
+		        static thread_local Picture picture(MOVIE_WIDTH,
+		                                            MOVIE_HEIGHT); // fresh memory would take longer than the drawing
 		        const float time = static_cast<float>(frame) / FRAME_RATE;
 		        DrawFrame(picture, plates, title, time);
 		        movie.pictures[frame] = Develop(picture, Step(0, 1.5f, time) * Step(LENGTH, LENGTH - 1, time));

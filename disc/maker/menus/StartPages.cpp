@@ -15,8 +15,8 @@
 
 namespace
 {
-constexpr int WIDTH = 1024, HEIGHT = 768;
-constexpr float MARGIN = 96;
+constexpr int PAGE_WIDTH = 1024, PAGE_HEIGHT = 768;
+constexpr float PAGE_MARGIN = 96;
 
 constexpr KRCOLORVALUE WHITE{1, 1, 1, 1}, BLACK{0, 0, 0, 1};
 constexpr KRCOLORVALUE INK{0.13f, 0.17f, 0.18f, 1}, QUIET_INK{0.42f, 0.47f, 0.46f, 1};
@@ -218,13 +218,13 @@ public:
 	void WriteAdvice(const Language &language)
 	{
 		constexpr void (*SIGNS[])(Sign) = {DrawClock, DrawLamp, DrawPause};
-		constexpr float LEFT = MARGIN + 130, LINE = WIDTH - MARGIN - LEFT;
-		Picture page(WIDTH, HEIGHT, WHITE);
+		constexpr float LEFT = PAGE_MARGIN + 130, LINE = PAGE_WIDTH - PAGE_MARGIN - LEFT;
+		Picture page(PAGE_WIDTH, PAGE_HEIGHT, WHITE);
 		WriteFrame(page, language.care, language.next);
 		for (int i = 0; i < 3; ++i)
 		{
 			const float y = 290 + 124.0f * i;
-			SIGNS[i](Sign(page, MARGIN + 44, y));
+			SIGNS[i](Sign(page, PAGE_MARGIN + 44, y));
 			const bool oneLine = m_Plain.Measure(language.advice[i], 30) <= LINE;
 			m_Plain.WriteLines(page, LEFT, y + (oneLine ? 11 : -9), LINE, 30, INK, language.advice[i]);
 		}
@@ -234,12 +234,12 @@ public:
 	void WriteControls(const Language &language)
 	{
 		constexpr void (*SIGNS[])(Sign) = {DrawMouse, DrawKeys, DrawGamepad};
-		constexpr float GAP = 32, COLUMN = (WIDTH - 2 * MARGIN - 2 * GAP) / 3;
-		Picture page(WIDTH, HEIGHT, WHITE);
+		constexpr float GAP = 32, COLUMN = (PAGE_WIDTH - 2 * PAGE_MARGIN - 2 * GAP) / 3;
+		Picture page(PAGE_WIDTH, PAGE_HEIGHT, WHITE);
 		WriteFrame(page, language.control, language.next);
 		for (int i = 0; i < 3; ++i)
 		{
-			const float middle = MARGIN + COLUMN / 2 + (COLUMN + GAP) * i;
+			const float middle = PAGE_MARGIN + COLUMN / 2 + (COLUMN + GAP) * i;
 			SIGNS[i](Sign(page, middle, 320));
 			m_Bold.Write(page, middle, 450, 30, INK, language.devices[i], Align::Centre);
 			m_Plain.WriteLines(page, middle, 494, COLUMN, 24, INK, language.uses[i], Align::Centre);
@@ -249,29 +249,31 @@ public:
 
 	void WriteLegalPage()
 	{
-		Picture page(WIDTH, HEIGHT, BLACK);
-		m_Bold.Write(page, MARGIN, 170, 44, LIGHT, "HALVECS", Align::Left, 8);
+		Picture page(PAGE_WIDTH, PAGE_HEIGHT, BLACK);
+		m_Bold.Write(page, PAGE_MARGIN, 170, 44, LIGHT, "HALVECS", Align::Left, 8);
 		float y = 250;
 		for (const Language &language : LANGUAGES)
 		{
 			const bool first = &language == LANGUAGES;
 			const KRCOLORVALUE colour = first ? LIGHT : KRCOLORVALUE{0.58f, 0.62f, 0.60f, 1};
-			y = m_Plain.WriteLines(page, MARGIN, y, WIDTH - 2 * MARGIN, first ? 26 : 20, colour, language.madeUp) + 18;
+			y = m_Plain.WriteLines(page, PAGE_MARGIN, y, PAGE_WIDTH - 2 * PAGE_MARGIN, first ? 26 : 20, colour,
+			                       language.madeUp) +
+			    18;
 		}
 		WriteTexture(m_Disc, "legal_screen_wii", page, TexelFormat::CMPR);
 	}
 
 	void WriteLogos()
 	{
-		Picture page(WIDTH, HEIGHT, {0, 75 / 255.0f, 142 / 255.0f, 1});
+		Picture page(PAGE_WIDTH, PAGE_HEIGHT, {0, 75 / 255.0f, 142 / 255.0f, 1});
 		Draw(page, 300, 200, 724, 500, WHITE, [](float x, float y) { return Line(x, y, 442, 262, 506, 424, 34); });
 		Draw(page, 300, 200, 724, 500, WHITE, [](float x, float y) { return Line(x, y, 506, 424, 590, 262, 14); });
 		Draw(page, 300, 200, 724, 500, WHITE, [](float x, float y) { return std::hypot(x - 512, y - 268) - 17; });
-		m_Bold.Write(page, WIDTH / 2, 540, 72, WHITE, "veltrane", Align::Centre, 4);
+		m_Bold.Write(page, PAGE_WIDTH / 2, 540, 72, WHITE, "veltrane", Align::Centre, 4);
 		WriteTexture(m_Disc, "veltrane_logo", page);
 
 		// A round tent with its door open
-		page = Picture(WIDTH, HEIGHT, WHITE);
+		page = Picture(PAGE_WIDTH, PAGE_HEIGHT, WHITE);
 		const auto tent = [](float x, float y)
 		{ return std::max(std::hypot((x - 512) * 0.8f, y - 420) - 120, y - 420); };
 		Draw(page, 300, 240, 724, 430, {0.75f, 0.36f, 0.22f, 1}, tent);
@@ -280,17 +282,17 @@ public:
 		Draw(page, 300, 240, 724, 430, WHITE,
 		     [&](float x, float y) { return std::max(tent(x, y), std::abs(y - 346) - 4); });
 		Draw(page, 300, 240, 724, 460, INK, [](float x, float y) { return RoundedBox(x - 512, y - 428, 176, 5, 5); });
-		m_Bold.Write(page, WIDTH / 2, 540, 72, INK, "yurtel", Align::Centre, 4);
+		m_Bold.Write(page, PAGE_WIDTH / 2, 540, 72, INK, "yurtel", Align::Centre, 4);
 		WriteTexture(m_Disc, "yurtel_logo", page);
 	}
 
 private:
 	void WriteFrame(Picture &page, const char *title, const char *next)
 	{
-		m_Bold.Write(page, MARGIN, 150, 52, INK, title);
-		Draw(page, MARGIN, 170, MARGIN + 90, 190, SAND,
-		     [](float x, float y) { return RoundedBox(x - MARGIN - 36, y - 182, 36, 4, 4); });
-		m_Plain.Write(page, MARGIN, 690, 24, QUIET_INK, next);
+		m_Bold.Write(page, PAGE_MARGIN, 150, 52, INK, title);
+		Draw(page, PAGE_MARGIN, 170, PAGE_MARGIN + 90, 190, SAND,
+		     [](float x, float y) { return RoundedBox(x - PAGE_MARGIN - 36, y - 182, 36, 4, 4); });
+		m_Plain.Write(page, PAGE_MARGIN, 690, 24, QUIET_INK, next);
 	}
 
 	DiscWriter &m_Disc;

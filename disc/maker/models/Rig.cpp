@@ -7,7 +7,7 @@
 
 namespace
 {
-constexpr KRVECTOR3 FORWARD = {0, 1, 0};
+constexpr KRVECTOR3 RIG_FORWARD = {0, 1, 0};
 
 KRMATRIX WithoutScale(const KRMATRIX &m)
 {
@@ -68,7 +68,7 @@ void Rig::AddBone(const Clause &clause)
 	if (bone.hasOwnAxes)
 	{
 		const KRVECTOR3 x = Normalized(clause.GetVector("along"));
-		const KRVECTOR3 y = Normalized(Cross(clause.Find("up") ? clause.GetVector("up") : Cross(x, FORWARD), x));
+		const KRVECTOR3 y = Normalized(Cross(clause.Find("up") ? clause.GetVector("up") : Cross(x, RIG_FORWARD), x));
 		if (y == KRVECTOR3{})
 			clause.Refuse("a bone along y needs an \"up\" that is across it");
 		bone.rest = MatrixFromRows(x, y, Cross(x, y));

@@ -34,7 +34,7 @@ Wave Horn(int key, float seconds)
 {
 	const float pitch = Pitch(key);
 	Wave horn = LowPass(Saw(seconds + 0.12f, Vibrato(pitch, 0.004f)), 600 + 4 * pitch);
-	return Shape(Fade(horn, 0.05f, 0.16f), [](float t) { return 0.75f + 0.25f * Fall(t, 1.5f); });
+	return WithLoudness(Fade(horn, 0.05f, 0.16f), [](float t) { return 0.75f + 0.25f * Fall(t, 1.5f); });
 }
 
 const Wave &Harp(int key)
@@ -48,8 +48,8 @@ const Wave &Harp(int key)
 	{
 		const float seconds = 1.8f / static_cast<float>(i);
 		Add(string,
-		    Shape(Tone(seconds, [=](float) { return pitch * static_cast<float>(i); }),
-		          [=](float t) { return Fall(t, seconds); }),
+		    WithLoudness(Tone(seconds, [=](float) { return pitch * static_cast<float>(i); }),
+		                 [=](float t) { return Fall(t, seconds); }),
 		    0, 0.5f / static_cast<float>(i * i));
 	}
 	return string = Fade(string, 0.002f, 0.02f);
@@ -59,27 +59,27 @@ Wave Bass(int key, float seconds)
 {
 	const float pitch = Pitch(key);
 	Wave bass = LowPass(Saw(seconds, [=](float) { return pitch; }), 250 + 4 * pitch);
-	return Fade(Shape(bass, [](float t) { return 0.4f + 0.6f * Fall(t, 1.2f); }), 0.012f, 0.08f);
+	return Fade(WithLoudness(bass, [](float t) { return 0.4f + 0.6f * Fall(t, 1.2f); }), 0.012f, 0.08f);
 }
 
 Wave Drum()
 {
-	Wave drum =
-	    Shape(Tone(0.7f, [](float t) { return 72 + 50 * Fall(t, 0.15f); }), [](float t) { return Fall(t, 0.7f); });
-	Add(drum, Shape(LowPass(Noise(0.1f), 900), [](float t) { return Fall(t, 0.08f); }), 0, 0.5f);
+	Wave drum = WithLoudness(Tone(0.7f, [](float t) { return 72 + 50 * Fall(t, 0.15f); }),
+	                         [](float t) { return Fall(t, 0.7f); });
+	Add(drum, WithLoudness(LowPass(Noise(0.1f), 900), [](float t) { return Fall(t, 0.08f); }), 0, 0.5f);
 	return Fade(drum, 0, 0.05f);
 }
 
 Wave Snare()
 {
-	Wave snare = Shape(HighPass(LowPass(Noise(0.2f), 6500), 1300), [](float t) { return Fall(t, 0.19f); });
-	Add(snare, Shape(Tone(0.1f, [](float) { return 196; }), [](float t) { return Fall(t, 0.1f); }), 0, 0.5f);
+	Wave snare = WithLoudness(HighPass(LowPass(Noise(0.2f), 6500), 1300), [](float t) { return Fall(t, 0.19f); });
+	Add(snare, WithLoudness(Tone(0.1f, [](float) { return 196; }), [](float t) { return Fall(t, 0.1f); }), 0, 0.5f);
 	return Fade(snare, 0, 0.01f);
 }
 
 Wave Shaker()
 {
-	return Fade(Shape(HighPass(Noise(0.09f), 5000), [](float t) { return Fall(t, 0.12f); }), 0.012f, 0.01f);
+	return Fade(WithLoudness(HighPass(Noise(0.09f), 5000), [](float t) { return Fall(t, 0.12f); }), 0.012f, 0.01f);
 }
 
 Stage::Stage(float seconds) : m_Left(Samples(seconds)), m_Right(m_Left), m_Hall(m_Left) {}

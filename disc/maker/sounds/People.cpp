@@ -43,7 +43,7 @@ Wave Coughing(int times)
 		Wave burst = Noise(0.3f);
 		Add(burst, Saw(0.3f, [](float t) { return 170 - 200 * t; }), 0, 0.6f);
 		const float number = static_cast<float>(i);
-		Add(coughing, Fade(Shape(ThroughMouth(burst, 1.3f), Falling(0.3f)), 0.008f, 0), 0.27f * number,
+		Add(coughing, Fade(WithLoudness(ThroughMouth(burst, 1.3f), Falling(0.3f)), 0.008f, 0), 0.27f * number,
 		    1 - 0.2f * number);
 	}
 	return coughing;
@@ -100,9 +100,10 @@ Wave PassingBullet()
 {
 	const float own = 2600 + 700 * Noise(0.001f)[0];
 	Wave bullet = Puff(0.02f, 1500, 9000);
-	Add(bullet, Fade(Shape(BandPass(Noise(0.25f), own, 4), Falling(0.3f)), 0.015f, 0), 0, 1.6f);
+	Add(bullet, Fade(WithLoudness(BandPass(Noise(0.25f), own, 4), Falling(0.3f)), 0.015f, 0), 0, 1.6f);
 	Add(bullet,
-	    Fade(Shape(Tone(0.25f, [=](float t) { return own * (0.3f + 0.7f * Fall(t, 0.5f)); }), Falling(0.3f)), 0.02f, 0),
+	    Fade(WithLoudness(Tone(0.25f, [=](float t) { return own * (0.3f + 0.7f * Fall(t, 0.5f)); }), Falling(0.3f)),
+	         0.02f, 0),
 	    0, 0.12f);
 	return bullet;
 }

@@ -97,7 +97,7 @@ Wave Truck()
 	{
 		const float own = chance[static_cast<size_t>(i % CYLINDERS)];
 		const float each = chance[static_cast<size_t>(20 + i)];
-		Wave stroke = Shape(Tone(0.09f, Steady(62 + 5 * own)), Falling(0.08f));
+		Wave stroke = WithLoudness(Tone(0.09f, Steady(62 + 5 * own)), Falling(0.08f));
 		Add(stroke, Ping(127 + 9 * own, 0.06f), 0, 0.8f);
 		Add(stroke, Ping(254 + 20 * own, 0.04f), 0, 0.4f);
 		Add(stroke, Puff(0.05f, 200, 1300), 0, 2 + 0.5f * each);
@@ -140,8 +140,8 @@ Wave Wind()
 	constexpr float LENGTH = 12, OVERLAP = 2;
 	const auto gust = [](float pitch, float rate, float start)
 	{
-		return Shape(BandPass(BandPass(Noise(LENGTH), pitch, 2), pitch, 2),
-		             [=](float t) { return 0.55f + 0.45f * std::sin(rate * t + start); });
+		return WithLoudness(BandPass(BandPass(Noise(LENGTH), pitch, 2), pitch, 2),
+		                    [=](float t) { return 0.55f + 0.45f * std::sin(rate * t + start); });
 	};
 	Wave wind = gust(190, 0.9f, 0);
 	Add(wind, gust(330, 1.3f, 2), 0, 0.9f);

@@ -18,7 +18,7 @@ Wave Whistle(float seconds, float from, float to, float warble = 0)
 	const auto pitch = [=](float t) { return Lerp(from, to, t / seconds) + warble * std::sin(2 * PI * 48 * t); };
 	Wave note = Tone(seconds, pitch);
 	Add(note, Tone(seconds, [=](float t) { return 2 * pitch(t); }), 0, 0.08f);
-	return Shape(note, [=](float t) { return Square(std::sin(PI * t / seconds)); });
+	return WithLoudness(note, [=](float t) { return Square(std::sin(PI * t / seconds)); });
 }
 
 // A few calls, a trill, and a flourish at the end; no two birds sing alike.
@@ -52,7 +52,7 @@ Wave Trombone()
 		{ return NOTES[i] * (1 - 0.07f * Fall(t, 0.4f) + (last ? 0.018f * std::sin(2 * PI * 5.5f * t) : 0)); };
 		const Wave lips = Saw(last ? 3 * BEAT : 0.9f * BEAT, slide);
 		Wave note = LowPass(lips, 420);
-		Add(note, Shape(LowPass(lips, 1300, 2), [](float t) { return 1 - Fall(t, 1.2f); }));
+		Add(note, WithLoudness(LowPass(lips, 1300, 2), [](float t) { return 1 - Fall(t, 1.2f); }));
 		Add(tune, Fade(note, 0.04f, last ? BEAT : 0.1f), BEAT * static_cast<float>(i));
 	}
 	Add(tune, Echo(tune, 0.6f, 1), 0, 0.1f);
@@ -130,8 +130,8 @@ void AddCrackles(Wave &to, int count, float seconds, float low, float high)
 
 Wave Fire()
 {
-	Wave fire = Shape(LowPass(HighPass(Noise(5), 60), 420),
-	                  [](float t) { return 0.5f + 0.12f * std::sin(7 * t) * std::sin(2.3f * t); });
+	Wave fire = WithLoudness(LowPass(HighPass(Noise(5), 60), 420),
+	                         [](float t) { return 0.5f + 0.12f * std::sin(7 * t) * std::sin(2.3f * t); });
 	AddCrackles(fire, 130, 4.9f, 900, 6000);
 	return Loop(fire, 0.5f);
 }
@@ -180,7 +180,7 @@ Wave Ricochet()
 	const float pitch = Between(2600, 3800);
 	const auto falling = [=](float t) { return pitch * (0.45f + 0.55f * Fall(t, 1.1f)) + 70 * std::sin(420 * t); };
 	Wave hit = HitStone();
-	Add(hit, Fade(Shape(Tone(0.5f, falling), Falling(0.9f)), 0.02f, 0.2f), 0.01f, 0.3f);
+	Add(hit, Fade(WithLoudness(Tone(0.5f, falling), Falling(0.9f)), 0.02f, 0.2f), 0.01f, 0.3f);
 	return hit;
 }
 
@@ -201,7 +201,7 @@ Wave SmokeHiss()
 
 Wave Sparks()
 {
-	Wave arc = Fade(Shape(HighPass(Saw(0.22f, Steady(100)), 900), Falling(0.5f)), 0.002f, 0.03f);
+	Wave arc = Fade(WithLoudness(HighPass(Saw(0.22f, Steady(100)), 900), Falling(0.5f)), 0.002f, 0.03f);
 	AddCrackles(arc, 30, 0.4f, 2500, 9000);
 	return arc;
 }
@@ -211,7 +211,7 @@ Wave Wrecking()
 {
 	Wave blast = Drive(Puff(0.5f, 80, 3000), 4);
 	Add(blast, Drive(Puff(3.4f, 25, 260), 10));
-	Add(blast, Shape(Tone(1.8f, [](float t) { return 28 + 50 * Fall(t, 0.8f); }), Falling(1.8f)), 0, 0.8f);
+	Add(blast, WithLoudness(Tone(1.8f, [](float t) { return 28 + 50 * Fall(t, 0.8f); }), Falling(1.8f)), 0, 0.8f);
 	for (int i = 0; i < 9; ++i)
 		Add(blast, LowPass(HitMetal(), 2500), Between(0.7f, 2.2f), Between(0.04f, 0.16f));
 	return Fade(Drive(blast, 0.8f), 0, 0.8f);
@@ -259,7 +259,7 @@ Wave Timber()
 Wave Drip()
 {
 	const float pitch = Between(800, 1300);
-	Wave drop = Shape(Tone(0.08f, [=](float t) { return pitch * (1 + 7 * t); }), Falling(0.07f));
+	Wave drop = WithLoudness(Tone(0.08f, [=](float t) { return pitch * (1 + 7 * t); }), Falling(0.07f));
 	Add(drop, Echo(drop, 1, 1.8f), 0, 0.25f);
 	return drop;
 }

@@ -105,7 +105,7 @@ float Fall(float time, float seconds)
 	return std::exp(-6.9f * time / seconds);
 }
 
-Wave Shape(Wave wave, const Curve &loudness)
+Wave WithLoudness(Wave wave, const Curve &loudness)
 {
 	for (size_t i = 0; i < wave.size(); ++i)
 		wave[i] *= loudness(TimeOf(i));
@@ -115,10 +115,10 @@ Wave Shape(Wave wave, const Curve &loudness)
 Wave Fade(Wave wave, float in, float out)
 {
 	const float length = TimeOf(wave.size());
-	return Shape(std::move(wave),
-	             [=](float time) {
-		             return std::min({1.0f, in > 0 ? time / in : 1, out > 0 ? (length - time) / out : 1});
-	             });
+	return WithLoudness(std::move(wave),
+	                    [=](float time) {
+		                    return std::min({1.0f, in > 0 ? time / in : 1, out > 0 ? (length - time) / out : 1});
+	                    });
 }
 
 Wave Trim(Wave wave)
@@ -243,10 +243,10 @@ Curve Steady(float value)
 
 Wave Ping(float pitch, float seconds)
 {
-	return Fade(Shape(Tone(seconds, Steady(pitch)), Falling(seconds)), 0.001f, 0.005f);
+	return Fade(WithLoudness(Tone(seconds, Steady(pitch)), Falling(seconds)), 0.001f, 0.005f);
 }
 
 Wave Puff(float seconds, float low, float high)
 {
-	return Fade(Shape(LowPass(HighPass(Noise(seconds), low), high), Falling(seconds)), 0, 0.005f);
+	return Fade(WithLoudness(LowPass(HighPass(Noise(seconds), low), high), Falling(seconds)), 0, 0.005f);
 }

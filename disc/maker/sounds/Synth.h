@@ -26,7 +26,7 @@ Curve Steady(float value);
 Curve Falling(float seconds);
 // Falls from 1, to a thousandth after that many seconds.
 float Fall(float time, float seconds);
-Wave Shape(Wave wave, const Curve &loudness);
+Wave WithLoudness(Wave wave, const Curve &loudness);
 Wave Fade(Wave wave, float in, float out); // straight, at its two ends
 Wave Trim(Wave wave);                      // without the end that nobody hears
 

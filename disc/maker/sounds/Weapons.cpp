@@ -14,7 +14,7 @@ namespace
 Wave Blast(float seconds)
 {
 	const Wave jump(Samples(10 * seconds), 1);
-	return Shape(jump, [=](float t) { return (1 - t / seconds) * std::exp(-t / seconds); });
+	return WithLoudness(jump, [=](float t) { return (1 - t / seconds) * std::exp(-t / seconds); });
 }
 
 Wave Explosion()
@@ -22,7 +22,7 @@ Wave Explosion()
 	Wave blast = Drive(Puff(0.35f, 100, 4000), 3);
 	Add(blast, Blast(0.004f), 0, 1);
 	Add(blast, Drive(Puff(2.4f, 30, 380), 7), 0, 0.8f);
-	Add(blast, Shape(Tone(1.2f, [](float t) { return 34 + 60 * Fall(t, 0.5f); }), Falling(1.2f)), 0, 0.7f);
+	Add(blast, WithLoudness(Tone(1.2f, [](float t) { return 34 + 60 * Fall(t, 0.5f); }), Falling(1.2f)), 0, 0.7f);
 	Add(blast, LowPass(Echo(blast, 2.4f, 2.5f), 1000), 0, 0.2f);
 	const Wave chance = Noise(0.01f);
 	for (size_t i = 0; i < 90; ++i) // what was thrown up comes down
@@ -38,7 +38,7 @@ Wave HeavyExplosion()
 {
 	Wave blast = Explosion();
 	Add(blast, Drive(Puff(4, 24, 200), 6), 0.03f, 0.6f);
-	Add(blast, Shape(Tone(2, [](float t) { return 28 + 44 * Fall(t, 0.9f); }), Falling(2)), 0, 0.6f);
+	Add(blast, WithLoudness(Tone(2, [](float t) { return 28 + 44 * Fall(t, 0.9f); }), Falling(2)), 0, 0.6f);
 	const Wave answer = LowPass(blast, 500);
 	Add(blast, answer, 0.55f, 0.25f);
 	Add(blast, answer, 1.3f, 0.12f);
@@ -82,7 +82,7 @@ Wave Report(const Gun &gun)
 	Add(shot, Blast(0.0009f * size), 0.004f, 0.6f); // back from the ground
 	Add(shot, Puff(0.07f, 1000, 9000), 0, gun.crack);
 	Add(shot, Puff(0.2f * size, 200 / size, 1500 / size), 0, 2.2f * std::sqrt(size));
-	Add(shot, Shape(Tone(0.16f * size, thump), Falling(0.16f * size)), 0, 0.45f);
+	Add(shot, WithLoudness(Tone(0.16f * size, thump), Falling(0.16f * size)), 0, 0.45f);
 	Add(shot, Fade(Puff(0.9f, 500, 5000), 0.03f, 0), 0, gun.hiss);
 	shot = Drive(shot, 3);
 	AddClicks(shot, gun.action, 0.25f);

@@ -11,7 +11,7 @@ using namespace std::string_literals;
 
 namespace
 {
-struct Lamp
+struct StoredLamp
 {
 	void ListChunks(Chunks &chunks)
 	{
@@ -49,7 +49,7 @@ struct Lamp
 		return chunks.WasListed() && !chunks.HasFailed();
 	}
 
-	bool operator==(const Lamp &) const = default;
+	bool operator==(const StoredLamp &) const = default;
 
 	float arc = 0;
 	bool on = false;
@@ -66,14 +66,14 @@ const std::string STORED = "\1\0\0\0\5\0\0\0\0\0\x80\x3f\1"
 
 TEST(Chunks, OneListSavesLoadsAndSets)
 {
-	Lamp lamp{1, true, "mast", {-2}, 0x01020304};
+	StoredLamp lamp{1, true, "mast", {-2}, 0x01020304};
 	EXPECT_EQ(lamp.Save(), STORED);
-	Lamp loaded;
+	StoredLamp loaded;
 	loaded.Load("\x63\0\0\0\0\0\0\0"s + STORED); // behind an empty chunk that nobody knows
 	EXPECT_EQ(loaded, lamp);
 
 	EXPECT_TRUE(lamp.Set("sweep", "-0.5,0") && lamp.Set("name", "a,b"));
-	EXPECT_EQ(lamp, (Lamp{-0.5f, false, "a,b", {-2}, 0x01020304}));
+	EXPECT_EQ(lamp, (StoredLamp{-0.5f, false, "a,b", {-2}, 0x01020304}));
 	for (const char *values : {"1", "1,0,2", "wide,0", "nan,0"})
 		EXPECT_FALSE(lamp.Set("sweep", values)) << values;
 	EXPECT_FALSE(lamp.Set("name", "far too long"));
@@ -82,13 +82,13 @@ TEST(Chunks, OneListSavesLoadsAndSets)
 
 TEST(Chunks, AShortChunkSpoilsNeitherItsFieldsNorTheNext)
 {
-	Lamp lamp{7};
+	StoredLamp lamp{7};
 	testing::internal::CaptureStderr();
 	lamp.Load("\1\0\0\0\2\0\0\0\0\0"s + STORED.substr(13));
 	EXPECT_EQ(testing::internal::GetCapturedStderr(), "lamp: chunk 0x1 is damaged\n");
 	EXPECT_EQ(lamp.arc, 7);
 	EXPECT_EQ(lamp.name, "mast");
-	ExpectSurvivesDamage(STORED, [](const std::string &bytes) { Lamp().Load(bytes); });
+	ExpectSurvivesDamage(STORED, [](const std::string &bytes) { StoredLamp().Load(bytes); });
 }
 
 TEST(TextReader, KnowsWordsSectionsAndItsLine)

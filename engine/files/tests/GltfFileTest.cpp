@@ -56,7 +56,7 @@ std::string Repeat(const std::string &item, int times)
 	return list;
 }
 
-void ExpectNear(KRVECTOR3 a, KRVECTOR3 b)
+void ExpectPlace(KRVECTOR3 a, KRVECTOR3 b)
 {
 	EXPECT_LT(Vec3Distance(&a, &b), 1e-4f) << a.x << " " << a.y << " " << a.z;
 }
@@ -84,7 +84,7 @@ TEST(GltfFile, ReadsWhatItWrote)
 	EXPECT_NEAR(read->joints[0].rotation.z, HALF, 1e-6f);
 	KRVECTOR3 beyondElbow{0, 12, 40};
 	Vec3Transform(&beyondElbow, &read->joints[1].inverseBind);
-	ExpectNear(beyondElbow, {2, 0, 0});
+	ExpectPlace(beyondElbow, {2, 0, 0});
 
 	ASSERT_EQ(read->clips.size(), 1u);
 	const GltfTrack &track = read->clips[0].tracks.at(0);
@@ -103,8 +103,8 @@ TEST(GltfFile, BringsAModellersMetresAndNodesIntoTheGamesAxes)
 	const auto mirrored = GltfFile::Read(
 	    "mirrored", MakeFile(R"("nodes":[{"mesh":0,"scale":[-1,2,1]},{"children":[0],"translation":[0,1,0]}])"));
 	ASSERT_TRUE(mirrored);
-	ExpectNear(mirrored->primitives.at(0).positions[0], {-40, 0, 40});
-	ExpectNear(mirrored->primitives.at(0).positions[1], {0, 0, 120});
+	ExpectPlace(mirrored->primitives.at(0).positions[0], {-40, 0, 40});
+	ExpectPlace(mirrored->primitives.at(0).positions[1], {0, 0, 120});
 	EXPECT_EQ(mirrored->primitives.at(0).indices, (std::vector<uint32_t>{0, 2, 1}));
 }
 

@@ -13,7 +13,7 @@
 
 namespace
 {
-constexpr int32_t PELVIS = 0, RIGHT_THIGH = 2, RIGHT_CALF = 3, RIGHT_FOOT = 4, HEAD = 22;
+constexpr int32_t FIRST_BONE = 0, RIGHT_THIGH = 2, RIGHT_CALF = 3, RIGHT_FOOT = 4, HEAD_BONE = 22;
 
 struct Hit
 {
@@ -205,7 +205,7 @@ TEST_F(Physics, AShotLeavesItsShooterFrightensBystandersAndNamesTheBone)
 	Man &shooter = AddMan({}), &bystander = AddMan({700, 100, 0}), &behind = AddMan({-60, 0, 0}),
 	    &target = AddMan({1500, 0, 0});
 	Step();
-	for (const int32_t bone : {HEAD, RIGHT_CALF})
+	for (const int32_t bone : {HEAD_BONE, RIGHT_CALF})
 	{
 		const CharacterOBB::HitBox &box = *target.GetCharacterOBB()->FindBox(bone);
 		const KRVECTOR3 aim = TransformPoint(box.center, target.GetBoneWorldMat(bone)), from = shooter.GetPos();
@@ -215,7 +215,7 @@ TEST_F(Physics, AShotLeavesItsShooterFrightensBystandersAndNamesTheBone)
 		EXPECT_EQ(bullet.hits[0].other, &target);
 		EXPECT_EQ(bullet.hits[0].contact.part, bone);
 	}
-	EXPECT_EQ(target.parts, (std::vector{HEAD, RIGHT_CALF}));
+	EXPECT_EQ(target.parts, (std::vector{HEAD_BONE, RIGHT_CALF}));
 	ASSERT_EQ(bystander.stress.size(), 2u);
 	EXPECT_NEAR(bystander.stress[0], 0.125f, 0.01f);
 	EXPECT_TRUE(shooter.stress.empty() && behind.stress.empty());
@@ -379,7 +379,7 @@ TEST(PhysicsRuns, RepeatToTheLastBitAlsoInASecondLevel)
 		Man &man = yard.AddMan({-20, 0, 16});
 		man.GoLimp();
 		yard.Run(3);
-		std::vector<KRMATRIX> places = {man.GetBoneWorldMat(HEAD)};
+		std::vector<KRMATRIX> places = {man.GetBoneWorldMat(HEAD_BONE)};
 		for (const Thing *crate : crates)
 			places.push_back(crate->GetTransform());
 		return places;
@@ -499,7 +499,7 @@ TEST_F(Physics, AShotManFallsInOnePieceAndLiesStill)
 		EXPECT_FALSE(gPhysicsManager->GetConstrainedBodyActive(man.doll));
 
 		Step();
-		for (int32_t bone = PELVIS; bone <= HEAD; ++bone)
+		for (int32_t bone = FIRST_BONE; bone <= HEAD_BONE; ++bone)
 			EXPECT_NEAR(man.Bone(bone).z, 11, 11) << yaw << " " << bone;
 		EXPECT_NEAR(Distance(man.Bone(RIGHT_CALF), man.Bone(RIGHT_FOOT)), shin, 0.01f);
 		EXPECT_NEAR(Distance(man.Bone(RIGHT_THIGH), man.Bone(RIGHT_CALF)), thigh, 0.5f);
@@ -515,6 +515,6 @@ TEST_F(Physics, ABlastThrowsARagDollButNotThroughAWall)
 	gPhysicsManager->AddForceToConstrainedBody(man.doll, {30000, 0, 14500});
 	ASSERT_TRUE(RunUntil([&] { return man.GetPos().x > 70; }, 0.5f));
 	ASSERT_TRUE(RunUntil([&] { return !man.HasPhysics(); }, 8));
-	for (int32_t bone = PELVIS; bone <= HEAD; ++bone)
+	for (int32_t bone = FIRST_BONE; bone <= HEAD_BONE; ++bone)
 		EXPECT_LT(man.Bone(bone).x, 100.5f) << bone;
 }

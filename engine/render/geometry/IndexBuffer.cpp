@@ -9,7 +9,7 @@
 namespace
 {
 
-const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_INDEXBUFFER, KRResourceFile::Make<KRIndexBuffer>);
+const bool gIndexBufferMaker = KRResourceFile::AddMaker(KRRESOURCE_INDEXBUFFER, KRResourceFile::Make<KRIndexBuffer>);
 
 } // namespace
 

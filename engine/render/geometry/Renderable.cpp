@@ -21,7 +21,7 @@ constexpr uint32_t SMALLEST_RANGE = 28; // bytes of a stored range without a nam
 
 constexpr uint32_t BOUNDS_COLOR = 0xFFFFFF20; // of a veil, for solid boxes would hide the level
 
-const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_RENDERABLE, KRResourceFile::Make<KRRenderable>);
+const bool gRenderableMaker = KRResourceFile::AddMaker(KRRESOURCE_RENDERABLE, KRResourceFile::Make<KRRenderable>);
 
 bool ListRange(Record record, KRRenderableMaterial &range)
 {

@@ -41,8 +41,9 @@ bool HasByteNormals(uint32_t streamType, uint32_t elementSize)
 	return streamType == KRSTREAM_NORMAL && elementSize < sizeof(KRVECTOR3);
 }
 
-const bool gMakers = KRResourceFile::AddMaker(KRRESOURCE_VERTEXSTREAM, KRResourceFile::Make<KRVertexStream>) &&
-                     KRResourceFile::AddMaker(KRRESOURCE_VERTEXBUFFER, KRResourceFile::Make<KRVertexBuffer>);
+const bool gVertexBufferMakers =
+    KRResourceFile::AddMaker(KRRESOURCE_VERTEXSTREAM, KRResourceFile::Make<KRVertexStream>) &&
+    KRResourceFile::AddMaker(KRRESOURCE_VERTEXBUFFER, KRResourceFile::Make<KRVertexBuffer>);
 
 } // namespace
 

@@ -17,7 +17,7 @@ constexpr float HOVER_HEIGHT = 150, HOVER_RADIUS = 5;
 constexpr KRVECTOR3 HOVER_VIEW = {0, -0.1f, -0.98f}; // in the body's axes
 constexpr float END_HEIGHT = 15;
 constexpr float HALF_WIDTH_AT_KILLER = 70;
-constexpr float LEAST_FOV = 5, MOST_FOV = 170;
+constexpr float LEAST_DEATH_FOV = 5, MOST_DEATH_FOV = 170;
 
 // Seconds
 constexpr float TURN_DELAY = 0.75f, TURN_DURATION = 0.5f;
@@ -79,7 +79,8 @@ void DeathCameraNode::PlanTurn(const Node &body, const Node &killer)
 	QuatRotationMatrix(&turn.to, &facing);
 	turn.vFrom = GetPos();
 	turn.vTo = body.GetPos() + WORLD_UP * END_HEIGHT;
-	turn.fZoomedFOV = std::clamp(Degrees(2 * std::atan2(HALF_WIDTH_AT_KILLER, Length(way))), LEAST_FOV, MOST_FOV);
+	turn.fZoomedFOV =
+	    std::clamp(Degrees(2 * std::atan2(HALF_WIDTH_AT_KILLER, Length(way))), LEAST_DEATH_FOV, MOST_DEATH_FOV);
 }
 
 float DeathCameraNode::GetProgress(KRAbsoluteTime now, float delay, float duration) const

@@ -25,7 +25,7 @@ namespace
 {
 constexpr uint32_t EYE_CONSTANT = 8, VIEW_CONSTANT = 9; // of the vertex shader
 
-const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_LEVELCONTAINER, KRResourceFile::Make<KRLevelContainer>);
+const bool gLevelMaker = KRResourceFile::AddMaker(KRRESOURCE_LEVELCONTAINER, KRResourceFile::Make<KRLevelContainer>);
 
 // The scenes that a sweep has passed through, each once
 struct Passage

@@ -16,7 +16,7 @@
 
 namespace
 {
-constexpr float VERSION = 1;
+constexpr float SCENE_VERSION = 1;
 
 constexpr uint32_t CHUNK_MATRIX = 0x20002;
 constexpr uint32_t CHUNK_ZONE_AMBIENT = 0x20003;
@@ -25,7 +25,7 @@ constexpr uint32_t CHUNK_OBSTACLE_SPACES = 0x20007;
 
 constexpr float LEAST_AMBIENT = 0.1f; // no scene of a scenario is quite black
 
-const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_SCENECONTAINER, KRResourceFile::Make<KRSceneContainer>);
+const bool gSceneMaker = KRResourceFile::AddMaker(KRRESOURCE_SCENECONTAINER, KRResourceFile::Make<KRSceneContainer>);
 
 bool IsBlack(KRVECTOR4 colour)
 {
@@ -136,7 +136,7 @@ void KRSceneContainer::LoadTerrain(const std::string &name)
 
 bool KRSceneContainer::Write(KRResourceFile *file)
 {
-	bool written = WriteFloat(file, &VERSION) && WriteCount(file, m_Zones.size());
+	bool written = WriteFloat(file, &SCENE_VERSION) && WriteCount(file, m_Zones.size());
 	for (const auto &zone : m_Zones)
 		written = written && zone->Write(file);
 	written = written && WriteCount(file, m_Portals.size());

@@ -15,11 +15,11 @@
 
 namespace
 {
-constexpr float VERSION = 1;
+constexpr float ZONE_VERSION = 1;
 constexpr uint32_t MOST_NAME_BYTES = 1024;
 constexpr uint32_t BOUNDS_COLOR = 0xFFFF0020; // of a veil, for solid boxes would hide the level
 
-const bool gMaker = KRResourceFile::AddMaker(KRRESOURCE_ZONE, KRResourceFile::Make<KRZone>);
+const bool gZoneMaker = KRResourceFile::AddMaker(KRRESOURCE_ZONE, KRResourceFile::Make<KRZone>);
 } // namespace
 
 KRZone::KRZone() : KRResource(KRRESOURCE_ZONE, nullptr) {}
@@ -60,7 +60,7 @@ bool KRZone::Read(KRResourceFile *file)
 bool KRZone::Write(KRResourceFile *file)
 {
 	const auto count = static_cast<uint32_t>(m_Renderables.size());
-	WriteFloat(file, &VERSION);
+	WriteFloat(file, &ZONE_VERSION);
 	WriteUInt32(file, &count);
 	return std::ranges::all_of(m_Renderables, [file](const auto &renderable) { return renderable->Write(file); }) &&
 	       m_Bounds.Write(file) && WriteCharString(file, &m_sLightMap, MOST_NAME_BYTES);

@@ -41,7 +41,7 @@ enum : uint32_t
 };
 
 constexpr float SCRIPT_STEP = 100; // of the words that increase and decrease a length
-constexpr KRVECTOR3 LEAST_ATTENUATION = {1e-7f, 1e-8f, 1e-9f};
+constexpr KRVECTOR3 LEAST_FACTORS = {1e-7f, 1e-8f, 1e-9f};
 constexpr float ATTENUATION_AT_RANGE = 4, TOLERANCE_AT_RANGE = 0.2f; // of "attenuatetorange"
 
 void SetBit(uint32_t &bits, uint32_t bit, bool on)
@@ -166,11 +166,11 @@ void LightNode::StepAttenuation(KRVECTOR3 choice, bool up)
 	};
 	const KRVECTOR3 rates = m_Fading.vAttenuationRates;
 	if (choice.x != 0)
-		step(m_Light.attenuation0, rates.x, LEAST_ATTENUATION.x);
+		step(m_Light.attenuation0, rates.x, LEAST_FACTORS.x);
 	else if (choice.y != 0)
-		step(m_Light.attenuation1, rates.y, LEAST_ATTENUATION.y);
+		step(m_Light.attenuation1, rates.y, LEAST_FACTORS.y);
 	else if (choice.z != 0)
-		step(m_Light.attenuation2, rates.z, LEAST_ATTENUATION.z);
+		step(m_Light.attenuation2, rates.z, LEAST_FACTORS.z);
 }
 
 void LightNode::SetAttenuationRates(Arguments in)

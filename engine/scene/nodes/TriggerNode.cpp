@@ -24,7 +24,7 @@ enum : uint32_t
 	CHUNK_TOP,
 	CHUNK_CHANCE,
 	CHUNK_COUNT,
-	CHUNK_DELAY,
+	CHUNK_TRIGGER_DELAY,
 	CHUNK_INTERVAL,
 	CHUNK_HALF_X,
 	CHUNK_HALF_Y,
@@ -286,7 +286,7 @@ void TriggerNode::ListChunks(Chunks &chunks)
 	chunks({CHUNK_TOP, "top"}, m_Settings.fTop);
 	chunks({CHUNK_CHANCE, "chance"}, m_Settings.fChance);
 	chunks({CHUNK_COUNT, "count"}, m_Settings.nCount);
-	chunks({CHUNK_DELAY, "delay"}, m_Settings.fDelay);
+	chunks({CHUNK_TRIGGER_DELAY, "delay"}, m_Settings.fDelay);
 	chunks({CHUNK_INTERVAL, "interval"}, m_Settings.fInterval);
 	chunks({CHUNK_HALF_X, "halfx"}, m_Settings.vHalfSize.x);
 	chunks({CHUNK_HALF_Y, "halfy"}, m_Settings.vHalfSize.y);

@@ -6,13 +6,13 @@
 
 namespace
 {
-struct Lamp : CommandHandler
+struct LampHandler : CommandHandler
 {
-	Lamp() { RegisterAs("lamp"); }
+	LampHandler() { RegisterAs("lamp"); }
 	uint32_t GetCommandHandlerType() const override { return FourCC("Lamp"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override
 	{
-		static constexpr Word<Lamp> WORDS[] = {
+		static constexpr Word<LampHandler> WORDS[] = {
 		    {"sweep", Exactly(1, REFUSE), [](auto &lamp, Arguments in) { lamp.done = "sweep " + in.Text(0); }},
 		    {"tilt", AtLeast(1), [](auto &lamp, Arguments in) { lamp.done = "tilt " + in.Text(1, "slowly"); }},
 		    {Whole("switchon"), Exactly(0, PASS_ON), [](auto &lamp, Arguments) { lamp.done = "on"; }},
@@ -45,7 +45,7 @@ TEST_F(ScriptTest, ARowIsChosenBySpellingAndCount)
 	};
 	for (const auto &test : cases)
 	{
-		Lamp lamp;
+		LampHandler lamp;
 		Run(test.line);
 		EXPECT_EQ(lamp.done, test.done) << test.line;
 		EXPECT_EQ(lamp.answer, test.answer) << test.line;
@@ -54,12 +54,12 @@ TEST_F(ScriptTest, ARowIsChosenBySpellingAndCount)
 
 TEST_F(ScriptTest, AHandlerIsFoundByNameAndClassAndItsHandleNoticesTheEnd)
 {
-	auto lamp = std::make_unique<Lamp>();
-	const Handle<Lamp> handle = FindHandler<Lamp>("lamp");
+	auto lamp = std::make_unique<LampHandler>();
+	const Handle<LampHandler> handle = FindHandler<LampHandler>("lamp");
 	EXPECT_EQ(handle.Get(), lamp.get());
-	EXPECT_EQ(FindHandler<Lamp>("door"), nullptr);
-	EXPECT_EQ(FindHandler<Lamp>("nobody"), nullptr);
+	EXPECT_EQ(FindHandler<LampHandler>("door"), nullptr);
+	EXPECT_EQ(FindHandler<LampHandler>("nobody"), nullptr);
 	lamp = nullptr;
-	lamp = std::make_unique<Lamp>(); // perhaps in the same place
+	lamp = std::make_unique<LampHandler>(); // perhaps in the same place
 	EXPECT_FALSE(handle);
 }

@@ -11,8 +11,8 @@ CoverPointManager *gCoverPointManager = nullptr;
 
 namespace
 {
-constexpr uint32_t CHUNK_CAPACITY = 0xF0001;
-constexpr int32_t GROWTH = 8;
+constexpr uint32_t CHUNK_COVER_CAPACITY = 0xF0001;
+constexpr int32_t COVER_GROWTH = 8;
 constexpr float CONE_RADIUS = 12; // at the point
 } // namespace
 
@@ -67,7 +67,7 @@ int32_t CoverPointManager::GetNearestCoverPointIndex(KRVECTOR3 position, const K
 
 CoverNode *CoverPointManager::AddCoverPoint(const CoverPoint &point)
 {
-	const int32_t index = m_Points.Add(point, GROWTH);
+	const int32_t index = m_Points.Add(point, COVER_GROWTH);
 	m_Points[index].space = point.FindSpace();
 	return CreateMarker(index);
 }
@@ -106,7 +106,7 @@ void CoverPointManager::SetCoverPointScene(int32_t index, KRSceneContainer *scen
 void CoverPointManager::LoadScenario(KRFile &section)
 {
 	m_aCandidates.clear();
-	m_Points.LoadPacked(section, CHUNK_CAPACITY);
+	m_Points.LoadPacked(section, CHUNK_COVER_CAPACITY);
 	SetupSpaceIDs();
 	for (int32_t index = 0; index < m_Points.GetCapacity(); ++index)
 		CreateMarker(index);
@@ -114,7 +114,7 @@ void CoverPointManager::LoadScenario(KRFile &section)
 
 void CoverPointManager::SaveScenario(KRFile &file, const KRStringList *scenes)
 {
-	m_Points.SavePacked(file, CHUNK_COVER_POINTS, CHUNK_CAPACITY, scenes);
+	m_Points.SavePacked(file, CHUNK_COVER_POINTS, CHUNK_COVER_CAPACITY, scenes);
 }
 
 void CoverPointManager::SetupSpaceIDs()

@@ -11,8 +11,8 @@ InfoPointManager *gInfoPointManager = nullptr;
 
 namespace
 {
-constexpr uint32_t CHUNK_CAPACITY = 0x190001;
-constexpr int32_t GROWTH = 4;
+constexpr uint32_t CHUNK_INFO_CAPACITY = 0x190001;
+constexpr int32_t INFO_GROWTH = 4;
 constexpr float FARTHEST = 99999;
 } // namespace
 
@@ -68,7 +68,7 @@ InfoPoint *InfoPointManager::GetClosestInfoPointAwayFromLocation(uint32_t types,
 
 InfoNode *InfoPointManager::AddInfoPoint(const InfoPoint &point)
 {
-	const int32_t index = m_Points.Add(point, GROWTH);
+	const int32_t index = m_Points.Add(point, INFO_GROWTH);
 	m_Points[index].space = point.FindSpace();
 	return CreateMarker(index);
 }
@@ -96,7 +96,7 @@ bool InfoPointManager::SetInfoPointType(int32_t index, uint32_t types, bool on)
 
 void InfoPointManager::LoadScenario(KRFile &section)
 {
-	m_Points.LoadPacked(section, CHUNK_CAPACITY);
+	m_Points.LoadPacked(section, CHUNK_INFO_CAPACITY);
 	SetupSpaceIDs();
 	for (int32_t index = 0; index < m_Points.GetCapacity(); ++index)
 		CreateMarker(index);
@@ -104,7 +104,7 @@ void InfoPointManager::LoadScenario(KRFile &section)
 
 void InfoPointManager::SaveScenario(KRFile &file, const KRStringList *scenes)
 {
-	m_Points.SavePacked(file, CHUNK_INFO_POINTS, CHUNK_CAPACITY, scenes);
+	m_Points.SavePacked(file, CHUNK_INFO_POINTS, CHUNK_INFO_CAPACITY, scenes);
 }
 
 void InfoPointManager::SetupSpaceIDs()

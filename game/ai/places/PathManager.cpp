@@ -17,7 +17,7 @@ enum : uint32_t
 	CHUNK_POINT_IN_ORDER = 0xE0003, // of older files: without its index
 	CHUNK_POINT = 0xE0004,
 };
-constexpr int32_t GROWTH = 8;
+constexpr int32_t PATH_GROWTH = 8;
 
 // The size of a record tells its age.
 constexpr uint32_t SIZE_WITHOUT_MARKER_FLAG = 117, SIZE_WITH_BARE_LINKS = 118;
@@ -93,7 +93,7 @@ const PathBranch *PathManager::GetPathBranchToPoint(int32_t index, int32_t targe
 
 int32_t PathManager::AddPoint(KRVECTOR3 position, KRSceneContainer *scene, bool preferred, bool hasMarker)
 {
-	const int32_t index = m_Points.Add({{scene, position}, {}, 0, hasMarker, preferred}, GROWTH);
+	const int32_t index = m_Points.Add({{scene, position}, {}, 0, hasMarker, preferred}, PATH_GROWTH);
 	CreateMarker(index);
 	return index;
 }

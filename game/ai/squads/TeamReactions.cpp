@@ -9,7 +9,7 @@
 
 namespace
 {
-constexpr float SHOUTING_DISTANCE = 600, CHEERING_DISTANCE = 800, ANY_DISTANCE = 9999999;
+constexpr float SHOUTING_DISTANCE = 600, CHEERING_DISTANCE = 800, EVERYWHERE = 9999999;
 constexpr uint32_t CHEERING_DELAY = 1000; // milliseconds
 constexpr float HEARSAY = 0.55f;          // the surity of what a mate has seen
 
@@ -72,7 +72,7 @@ void Team::NotifyTeamOfTarget(SkinnedCharacterNode &target, HalvecsAI &notifier,
 
 void Team::ReactToNewHostile(SkinnedCharacterNode *spotter, SkinnedCharacterNode &hostile)
 {
-	SkinnedCharacterNode *speaker = GetClosestMemberToMember(0, true, ANY_DISTANCE);
+	SkinnedCharacterNode *speaker = GetClosestMemberToMember(0, true, EVERYWHERE);
 	if (!speaker)
 		return;
 	const Alarm alarm = GetAlarmFor(hostile);
@@ -110,6 +110,6 @@ void Team::ReactToFriendlySupportFire(uint32_t delayMilliseconds)
 
 void Team::ReactToDestroyedVehicle(const GroundVehicleNode &vehicle)
 {
-	SayLater(GetClosestMemberToMember(GetIndexInTeam(GetLeader()), true, ANY_DISTANCE),
+	SayLater(GetClosestMemberToMember(GetIndexInTeam(GetLeader()), true, EVERYWHERE),
 	         VehicleCallOuts::For(vehicle).destroyed, CHEERING_DELAY);
 }

@@ -35,9 +35,9 @@ struct Watch : BattleScene
 };
 
 // The same with a rifleman of the player's side before him, at whom he fires by hand.
-struct Duel : Watch
+struct WatchedDuel : Watch
 {
-	explicit Duel(KRVECTOR3 place = {600, 0, 0}) : player(AddPlayer(place, 90))
+	explicit WatchedDuel(KRVECTOR3 place = {600, 0, 0}) : player(AddPlayer(place, 90))
 	{
 		Arm(player, "rifle_m16");
 		player.BeAGod(true);
@@ -214,7 +214,7 @@ TEST(Gunnery, AimsAtTheGreatestDangerAndDoesNotWaver)
 
 TEST(Gunnery, TurnsAndFiresBurstsWithPausesThenReloads)
 {
-	Duel scene({500, 500, 0});
+	WatchedDuel scene({500, 500, 0});
 	scene.Arm(scene.guard, "rifle_rpk");
 	ASSERT_TRUE(scene.Sees(scene.player));
 	EXPECT_EQ(scene.CountShots(0.2f), 0) << "he needs a moment";
@@ -235,7 +235,7 @@ TEST(Gunnery, TurnsAndFiresBurstsWithPausesThenReloads)
 
 TEST(Gunnery, DrawsHisPistolWhenTheLastMagazineIsEmpty)
 {
-	Duel scene;
+	WatchedDuel scene;
 	WeaponNode &pistol = scene.MakeWeapon(scene.guard, "pistol_m1911");
 	scene.guard.GetArms().SetSecondaryWeapon(&pistol);
 	WeaponNode &rifle = *scene.guard.GetArms().GetEquippedWeapon();
@@ -248,7 +248,7 @@ TEST(Gunnery, DrawsHisPistolWhenTheLastMagazineIsEmpty)
 
 TEST(Gunnery, StrikesOneWhoIsAtArmsLength)
 {
-	Duel scene({40, 0, 0});
+	WatchedDuel scene({40, 0, 0});
 	scene.player.BeAGod(false);
 	EXPECT_EQ(scene.CountShots(2), 0);
 	EXPECT_LT(scene.player.GetHealth(), FULL_HEALTH);
@@ -258,7 +258,7 @@ TEST(Gunnery, FiresNoRocketIntoAWallThatIsNearHim)
 {
 	for (const auto &[wall, fires] : {std::pair{-200.0f, true}, {200, false}, {1400, true}})
 	{
-		Duel scene({1500, 0, 0});
+		WatchedDuel scene({1500, 0, 0});
 		ASSERT_TRUE(scene.Sees(scene.player));
 		scene.brain.ChooseAimTarget();
 		scene.AddWall({wall, -200, 0}, {wall + 10, 200, 200});
@@ -268,21 +268,21 @@ TEST(Gunnery, FiresNoRocketIntoAWallThatIsNearHim)
 
 TEST(Gunnery, HoldsHisFire)
 {
-	const std::pair<const char *, void (*)(Duel &)> cases[] = {
+	const std::pair<const char *, void (*)(WatchedDuel &)> cases[] = {
 	    {"past a friend",
-	     [](Duel &scene) {
+	     [](WatchedDuel &scene) {
 		     scene.AddEnemy("friend", {300, 10, 0});
 	     }},
 	    {"into a wall",
-	     [](Duel &scene) {
+	     [](WatchedDuel &scene) {
 		     scene.AddWall({100, -200, 0}, {110, 200, 200});
 	     }},
-	    {"against orders", [](Duel &scene) { scene.brain.OrderToggleFiring(); }},
-	    {"at the unarmed", [](Duel &scene) { scene.player.GetArms().DeleteWeapons(); }},
+	    {"against orders", [](WatchedDuel &scene) { scene.brain.OrderToggleFiring(); }},
+	    {"at the unarmed", [](WatchedDuel &scene) { scene.player.GetArms().DeleteWeapons(); }},
 	};
 	for (const auto &[what, arrange] : cases)
 	{
-		Duel scene;
+		WatchedDuel scene;
 		ASSERT_GT(scene.CountShots(3), 0);
 		arrange(scene);
 		scene.brain.ReleaseTrigger();
@@ -293,7 +293,7 @@ TEST(Gunnery, HoldsHisFire)
 
 TEST(Gunnery, StopsABurstForAFriendWithoutWaitingForHisTurnToThink)
 {
-	Duel scene;
+	WatchedDuel scene;
 	scene.CountShots(2);
 	scene.Command("aim.maxr(0)");
 	scene.guard.ExecuteCommand(COMMAND_ROF_AUTO);

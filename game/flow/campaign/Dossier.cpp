@@ -18,14 +18,14 @@ namespace
 constexpr const char *CURRENT_FILE = "Current.txt"; // names the profile that was used last
 constexpr uint32_t CURRENT_NAME_SIZE = Dossier::LONGEST_NAME + 1;
 constexpr uint32_t MAGIC = 0xFEED0007;
-constexpr uint32_t NAME_SIZE = 64;
+constexpr uint32_t DOSSIER_NAME_SIZE = 64;
 
 // False for what no profile can hold.
 bool ListDossier(Record &record, DossierSaveData &data)
 {
 	uint32_t magic = MAGIC;
-	record.BigEndian(magic, FixedText(data.name, NAME_SIZE), data.face, data.rank, data.gameSlot, data.unlockedLevel,
-	                 data.unlockedMission, StoredAs<uint32_t>(data.campaignCompleted));
+	record.BigEndian(magic, FixedText(data.name, DOSSIER_NAME_SIZE), data.face, data.rank, data.gameSlot,
+	                 data.unlockedLevel, data.unlockedMission, StoredAs<uint32_t>(data.campaignCompleted));
 	for (KeyConfig::Key &key : data.keyConfig.keys)
 		record.BigEndian(key.device, key.input);
 	record.BigEndian(StoredAs<uint32_t>(data.invertLook), data.hudItems);

@@ -12,8 +12,8 @@
 namespace
 {
 constexpr float AT_STACK_POINT = 30;
-constexpr int32_t UNDERHAND = 1;     // a grenade's fire mode
-constexpr int32_t BETWEEN_MEN = 650; // milliseconds, through the door
+constexpr int32_t UNDERHAND = 1;           // a grenade's fire mode
+constexpr int32_t PAUSE_BETWEEN_MEN = 650; // milliseconds, through the door
 constexpr KRAbsoluteTime TO_SETTLE{300}, UNTIL_BLAST{4000}, DOOR_STAYS_OPEN{3000}, DUST_SETTLES{3000}, LINGER{5000};
 } // namespace
 
@@ -160,7 +160,7 @@ void TacticTakeDown::MoveDoor(bool open)
 
 void TacticTakeDown::QueueAtDoor(KRAbsoluteTime now)
 {
-	m_State.tGo = now + KRAbsoluteTime(BETWEEN_MEN * m_State.nStackPoint);
+	m_State.tGo = now + KRAbsoluteTime(PAUSE_BETWEEN_MEN * m_State.nStackPoint);
 }
 
 // ---- The stack

@@ -8,10 +8,10 @@
 
 namespace
 {
-constexpr float ACCELERATION = 300;
-constexpr float DEGREES_PER_SECOND = 45; // about each axis
-constexpr float LEVEL_TURN = 45, BANK = 60;
-constexpr float ORIENTED_DEGREES = 0.01f;
+constexpr float HELO_ACCELERATION = 300;
+constexpr float HELO_TURN_RATE = 45; // about each axis
+constexpr float HELO_LEVEL_TURN = 45, HELO_BANK = 60;
+constexpr float HELO_ORIENTED_DEGREES = 0.01f;
 constexpr float NOSE_DOWN_PER_SECOND = 20, NOSE_UP_PER_SECOND = 8;
 constexpr float ROTOR_DEGREES_PER_SECOND = 2000;
 
@@ -59,7 +59,7 @@ void HeloNode::ChangeSpeed(float seconds)
 	}
 	else if (std::abs(m_fDesiredSpeed - m_fSpeed) < change.levelsWithin)
 		m_fDesiredTilt = CRUISING_TILT;
-	m_fSpeed = Approach(m_fSpeed, m_fDesiredSpeed, ACCELERATION * seconds * m_fAccelerationShare);
+	m_fSpeed = Approach(m_fSpeed, m_fDesiredSpeed, HELO_ACCELERATION * seconds * m_fAccelerationShare);
 }
 
 void HeloNode::UpdateOrientation(float seconds)
@@ -76,14 +76,14 @@ void HeloNode::UpdateOrientation(float seconds)
 void HeloNode::Turn(float seconds)
 {
 	const float turn = m_Desired.fYaw - m_Attitude.fYaw;
-	m_Desired.fRoll = std::abs(turn) > LEVEL_TURN ? -std::copysign(BANK, turn) : 0;
-	m_Attitude.StepTowards(m_Desired, DEGREES_PER_SECOND * seconds);
+	m_Desired.fRoll = std::abs(turn) > HELO_LEVEL_TURN ? -std::copysign(HELO_BANK, turn) : 0;
+	m_Attitude.StepTowards(m_Desired, HELO_TURN_RATE * seconds);
 	const float tiltRate = m_fDesiredTilt > m_fTilt ? NOSE_DOWN_PER_SECOND : NOSE_UP_PER_SECOND;
 	m_fTilt = Approach(m_fTilt, m_fDesiredTilt, tiltRate * seconds);
 	TakeAttitude(m_fTilt);
 
 	const bool hasComeRound = turn != 0 && m_Attitude.fYaw == m_Desired.fYaw;
-	m_bOriented = hasComeRound || m_Attitude.IsNear(m_Desired, ORIENTED_DEGREES);
+	m_bOriented = hasComeRound || m_Attitude.IsNear(m_Desired, HELO_ORIENTED_DEGREES);
 	if (m_bOriented)
 		m_Desired.fYaw = m_Attitude.fYaw = Wrap360(m_Attitude.fYaw);
 }

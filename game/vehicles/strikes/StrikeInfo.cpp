@@ -11,7 +11,7 @@
 
 namespace
 {
-constexpr float RADIO_VOLUME = 0.5f;
+constexpr float CALL_VOLUME = 0.5f;
 constexpr float LONGEST_LINE_SECONDS = 20; // a script may name a sound that never ends
 
 constexpr uint32_t MUSIC_PRIORITY = 8;
@@ -162,7 +162,7 @@ BorrowedSound StrikeInfo::PlayAloud(int32_t sound)
 void StrikeInfo::QueueOnRadio(int32_t line)
 {
 	if (!gNoGui)
-		m_pLine.reset(gAudioManager->QueueRadioSound(static_cast<uint32_t>(line), false, RADIO_VOLUME));
+		m_pLine.reset(gAudioManager->QueueRadioSound(static_cast<uint32_t>(line), false, CALL_VOLUME));
 }
 
 void StrikeInfo::StartMusic(int32_t track)

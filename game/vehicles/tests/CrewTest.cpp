@@ -18,7 +18,7 @@
 namespace
 {
 // Vehicles come from spawners, and face along +X.
-class MotorPool : public BattleScene
+class CrewPark : public BattleScene
 {
 public:
 	using BattleScene::BattleScene;
@@ -79,7 +79,7 @@ public:
 
 TEST(Crew, ANestIsMannedSilencedAndMannedAgain)
 {
-	MotorPool scene;
+	CrewPark scene;
 	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
 	SkinnedCharacterNode &first = scene.AddFighter("first", {-200, 100, 0}, 0, TACTIC_GUARD);
 	SkinnedCharacterNode &second = scene.AddFighter("second", {-400, -200, 0}, 180, TACTIC_STAY_PUT);
@@ -101,7 +101,7 @@ TEST(Crew, ANestIsMannedSilencedAndMannedAgain)
 
 TEST(Crew, WhoRunsForAGunThatIsWreckedMeanwhileGoesOnAsBefore)
 {
-	MotorPool scene;
+	CrewPark scene;
 	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
 	SkinnedCharacterNode &man = scene.AddFighter("man", {-400, 100, 0}, 0, TACTIC_DEFENSIVE);
 	ASSERT_TRUE(scene.RunUntilTactic(man, TACTIC_FIND, 5));
@@ -113,7 +113,7 @@ TEST(Crew, WhoRunsForAGunThatIsWreckedMeanwhileGoesOnAsBefore)
 
 TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 {
-	MotorPool scene;
+	CrewPark scene;
 	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
 	SkinnedCharacterNode &player = scene.AddPlayer({80, 0, 0}, 180);
 	const WeaponNode &rifle = scene.Arm(player, "rifle_m16");
@@ -148,7 +148,7 @@ TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 TEST(Crew, HoweverThePlayerComesToANestAndLeavesItHeEndsOnTheRoofWithHisRifle)
 {
 	constexpr float ROOF = 120;
-	MotorPool scene({BattleScene::Box{{-300, -300, 0}, {300, 300, ROOF}}});
+	CrewPark scene({BattleScene::Box{{-300, -300, 0}, {300, 300, ROOF}}});
 	scene.AddVehicle("nest", SPAWN_M2_NEST, {0, 0, ROOF});
 	SkinnedCharacterNode &player = scene.AddPlayer({-80, 0, ROOF}, 0);
 	const WeaponNode &rifle = scene.Arm(player, "rifle_m16");
@@ -174,7 +174,7 @@ TEST(Crew, HoweverThePlayerComesToANestAndLeavesItHeEndsOnTheRoofWithHisRifle)
 
 TEST(Crew, AMateIsSentRoundACarToItsGunAndLeavesItAtTheNextOrder)
 {
-	MotorPool scene;
+	CrewPark scene;
 	GroundVehicleNode &car = scene.AddVehicle("car", SPAWN_HUMVEE);
 	SkinnedCharacterNode &player = scene.AddPlayer({400, 100, 0}, 180);
 	scene.AddMate("far", {500, 200, 0}, 180);
@@ -196,7 +196,7 @@ TEST(Crew, AMateWhomTheSecondPlayerTakesOverLeavesTheGunToOthers)
 {
 	for (const uint32_t tactic : {uint32_t(TACTIC_FIND), uint32_t(TACTIC_ENGAGE_FIXED)}) // on his way, and behind it
 	{
-		MotorPool scene;
+		CrewPark scene;
 		gEnvironment->SetLevelActive(true);
 		GroundVehicleNode &car = scene.AddVehicle("car", SPAWN_HUMVEE);
 		SkinnedCharacterNode &player = scene.AddPlayer({400, 100, 0}, 180);
@@ -215,7 +215,7 @@ TEST(Crew, AMateWhomTheSecondPlayerTakesOverLeavesTheGunToOthers)
 
 TEST(Crew, TheReticleTellsAVehicleByWhoIsInIt)
 {
-	MotorPool scene;
+	CrewPark scene;
 	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
 	GroundVehicleNode &car = scene.AddVehicle("car", SPAWN_HUMVEE, {0, 800, 0});
 	scene.AddPlayer({-80, 10, 0});
@@ -249,7 +249,7 @@ TEST(Crew, ASoldierGetsPastATruckAndPastItsWreckOnEitherSide)
 	for (const bool wrecked : {false, true})
 		for (const KRVECTOR3 start : {KRVECTOR3{300, 30, 0}, {300, -30, 0}, {-300, 30, 0}, {-300, -30, 0}})
 		{
-			MotorPool scene;
+			CrewPark scene;
 			scene.AddVehicle("truck", SPAWN_TECHNICAL).SetHealth(wrecked ? 0 : 100);
 			SkinnedCharacterNode &player = scene.AddPlayer({0, 900, 0});
 			const SkinnedCharacterNode &mate = scene.AddMate("mate", start);
@@ -265,7 +265,7 @@ TEST(Crew, AConvoyComesOneByOneAlsoAcrossARestartAndThenRunsItsScript)
 	for (const int restartedAt : {1, 3})
 	{
 		SCOPED_TRACE(restartedAt);
-		MotorPool scene;
+		CrewPark scene;
 		Spawner &spawner = scene.AddConvoy(3);
 		for (int car = 1; car <= 3; ++car)
 		{
@@ -292,7 +292,7 @@ TEST(Crew, AConvoyComesOneByOneAlsoAcrossARestartAndThenRunsItsScript)
 
 TEST(Crew, ARestartBringsBackAWreckAndCountsEachVehicleOnce)
 {
-	MotorPool scene;
+	CrewPark scene;
 	Spawner &spawner = scene.AddSpawner("truck", SPAWN_TECHNICAL);
 	spawner.m_Spawn.nVariable = 4;
 	spawner.CheckSpawn();
@@ -313,7 +313,7 @@ TEST(Crew, ARestartSeatsTheGunnerAgainWhicheverOfTheTwoComesFirst)
 	for (const bool gunnerFirst : {true, false})
 	{
 		SCOPED_TRACE(gunnerFirst);
-		MotorPool scene;
+		CrewPark scene;
 		Spawner &ofNest = scene.AddSpawner("nest", SPAWN_M2_NEST);
 		Spawner &ofGunner = scene.AddSpawner("gunner", SPAWN_CHARACTER, {-300, 0, 0});
 		ofGunner.m_Spawn = {.sName = "gunner", .sProfile = "bandit", .sLoadout = "bandit", .nTeam = 6};

@@ -12,7 +12,7 @@
 namespace
 {
 template <class Work>
-long CountLogLines(Work work)
+long CountComplaints(Work work)
 {
 	testing::internal::CaptureStderr();
 	work();
@@ -64,7 +64,7 @@ TEST(Weapons, AllOfTheDiscLoadWithoutALineInTheLog)
 			ExpectToFindWhatItNames("amm", AmmoManager::GetTypeName(type));
 		}
 	};
-	EXPECT_EQ(CountLogLines(loadAll), 0);
+	EXPECT_EQ(CountComplaints(loadAll), 0);
 }
 
 TEST(Weapons, AnUnknownWeaponOrAmmunitionCostsOneLine)
@@ -75,7 +75,7 @@ TEST(Weapons, AnUnknownWeaponOrAmmunitionCostsOneLine)
 		EXPECT_FALSE(gWeaponManager->AcquireWeapon("rifle_cork", "gun", false));
 		EXPECT_FALSE(gWeaponManager->AcquireWeapon("rifle_cork", "gun", false));
 	};
-	EXPECT_EQ(CountLogLines(askTwice), 1);
+	EXPECT_EQ(CountComplaints(askTwice), 1);
 
 	range.PutAsset("wpn", "rifle_m16", "[mode]\nammotype corks\n");
 	const auto fire = [&]
@@ -85,7 +85,7 @@ TEST(Weapons, AnUnknownWeaponOrAmmunitionCostsOneLine)
 		gun.SetUnlimitedAmmo(true);
 		EXPECT_FALSE(gun.Fire());
 	};
-	EXPECT_EQ(CountLogLines(fire), 1);
+	EXPECT_EQ(CountComplaints(fire), 1);
 }
 
 TEST(Weapons, AFileFillsTwoModesAndLeavesOutWhatHasNoRoom)

@@ -28,12 +28,12 @@ KRRenderable *MakeSquare(const char *leftMaterial, const char *rightMaterial, ui
 	return square;
 }
 
-std::string Save(const RenderAssets &assets, KRRenderable &renderable)
+std::string SaveRenderable(const RenderAssets &assets, KRRenderable &renderable)
 {
 	return SaveResource(assets.m_Folders, renderable);
 }
 
-KRRenderable *Load(const std::string &bytes)
+KRRenderable *LoadRenderable(const std::string &bytes)
 {
 	return LoadResource<KRRenderable>(bytes, KRRESOURCE_RENDERABLE);
 }
@@ -47,12 +47,12 @@ TEST(Renderable, IsLoadedAsItWasWrittenAndDrawn)
 	assets.Put("mtl", "red", "Material 1\r\nOneTex\r\ndiffusemap 0 red\r\n");
 	assets.Start(); // there is no green, and no checkerboard to stand in for it
 	KRRenderable *written = MakeSquare("red", "green");
-	const std::string stored = Save(assets, *written);
+	const std::string stored = SaveRenderable(assets, *written);
 	written->Release();
 
-	KRRenderable *square = Load(stored);
+	KRRenderable *square = LoadRenderable(stored);
 	ASSERT_TRUE(square);
-	EXPECT_TRUE(Save(assets, *square) == stored);
+	EXPECT_TRUE(SaveRenderable(assets, *square) == stored);
 	{
 		TestPicture picture;
 		picture.m_pRenderer->SetTransformIdentity(KRTRANSFORM_PROJECTION);
@@ -71,7 +71,7 @@ TEST(Renderable, IsLoadedAsItWasWrittenAndDrawn)
 		ExpectSurvivesDamage(stored,
 		                     [](const std::string &bytes)
 		                     {
-			                     KRRenderable *damaged = Load(bytes);
+			                     KRRenderable *damaged = LoadRenderable(bytes);
 			                     if (!damaged)
 				                     return;
 			                     damaged->Render(KRRENDER_MAIN, {}, {});
@@ -85,12 +85,12 @@ TEST(Renderable, RefusesWhatCannotBeDrawn)
 	RenderAssets assets;
 	assets.Start();
 	KRRenderable *beyond = MakeSquare("red", "red", 6);
-	EXPECT_EQ(Load(Save(assets, *beyond)), nullptr);
+	EXPECT_EQ(LoadRenderable(SaveRenderable(assets, *beyond)), nullptr);
 	beyond->Release();
 
 	KRRenderable *nowhere =
 	    new KRRenderable(new KRVertexBuffer({{KRSTREAM_COLOR, 4}}, 3), new KRIndexBuffer({0, 1, 2}));
 	nowhere->AddMaterial({"red", KRPRIMITIVETYPE_TRIANGLELIST, 0, 3, 0, 3});
-	EXPECT_EQ(Load(Save(assets, *nowhere)), nullptr);
+	EXPECT_EQ(LoadRenderable(SaveRenderable(assets, *nowhere)), nullptr);
 	nowhere->Release();
 }

@@ -49,9 +49,9 @@ std::string DescribeSquad()
 }
 
 // A level of two maps, the yard and the range, in which nobody thinks
-struct Yard : Campaigner
+struct SpawnYard : Campaigner
 {
-	Yard() : Campaigner("[mission]\nname Drill\nsnipers 1\nlevel a\nmap yard 1\nmap range 1\n")
+	SpawnYard() : Campaigner("[mission]\nname Drill\nsnipers 1\nlevel a\nmap yard 1\nmap range 1\n")
 	{
 		Begin();
 		gAIManager->SetActive(false);
@@ -85,7 +85,7 @@ using SquadInTheYard = CampaignTest;
 
 TEST_F(SquadInTheYard, TheMapBringsThePlayerWithHisWeaponsAndHisSquad)
 {
-	Yard game;
+	SpawnYard game;
 	game.Wait(1000); // he is still raising his rifle
 	SkinnedCharacterNode &player = Member(0);
 	EXPECT_EQ(game.app.GetLocalPlayer(), &player);
@@ -126,9 +126,9 @@ TEST_F(SquadInTheYard, ARestartPutsTheSquadWhereItStoodAndTheEnemyAtHisSpawner)
 		EXPECT_EQ(gAIManager->GetNumBrains(), 5);
 	};
 	{
-		Yard game;
+		SpawnYard game;
 		const std::string fresh = DescribeSquad();
-		Yard::WearOutSquad();
+		SpawnYard::WearOutSquad();
 		Member(0).Move({0, 150, 0});
 		Member(2).Place(Translation({160, 640, 42}));
 		Member(2).SetScene(gEnvironment->GetLevel().GetScene("yard_house"));
@@ -163,7 +163,7 @@ TEST_F(SquadInTheYard, ARestartPutsTheSquadWhereItStoodAndTheEnemyAtHisSpawner)
 
 TEST_F(SquadInTheYard, ALaterWaveComesInItsTimeAlsoAfterARestart)
 {
-	Yard game;
+	SpawnYard game;
 	FindHandler<Spawner>("spawnbandit1")->m_Settings.fDelay = 3;
 	game.EnterCheckpoint();
 	for (const char *attempt : {"at first", "again"})
@@ -179,7 +179,7 @@ TEST_F(SquadInTheYard, ALaterWaveComesInItsTimeAlsoAfterARestart)
 // But a checkpoint that begins again brings about all that it did at first.
 TEST_F(SquadInTheYard, WhoStandsInATriggerAtARestartHasNotComeAnew)
 {
-	Yard game;
+	SpawnYard game;
 	const auto addGate = [](const char *name, uint32_t checkpoint, const char *command, int32_t shape)
 	{
 		auto &gate = static_cast<TriggerNode &>(*CreateRegisteredNode("trigger"));
@@ -215,7 +215,7 @@ TEST_F(SquadInTheYard, WhoStandsInATriggerAtARestartHasNotComeAnew)
 
 TEST_F(SquadInTheYard, MotivatingWorksAtEachCheckpointAsAtTheFirst)
 {
-	Yard game;
+	SpawnYard game;
 	HalvecsAI &brain = *Member(1).GetAI();
 	brain.GetMoraleTrait().AddPermanentModifier(-0.5f); // there is no more than full morale
 	const auto motivate = [&]
@@ -233,7 +233,7 @@ TEST_F(SquadInTheYard, MotivatingWorksAtEachCheckpointAsAtTheFirst)
 
 TEST_F(SquadInTheYard, ACivilianWhoIsPutBackByARestartIsCountedOnce)
 {
-	Yard game;
+	SpawnYard game;
 	Spawner &spawner = *FindHandler<Spawner>("spawnbandit1");
 	spawner.m_Settings.dwCheckpoint = 0;
 	spawner.m_Spawn.nTeam = 30;
@@ -251,7 +251,7 @@ TEST_F(SquadInTheYard, AMateWhoIsDownOrDeadIsNotOfferedToASecondPlayer)
 {
 	for (const int32_t health : {DEAD_HEALTH / 2, DEAD_HEALTH})
 	{
-		Yard game;
+		SpawnYard game;
 		ASSERT_EQ(game.app.GetActiveSquadmate(), &Member(3));
 		Member(3).SetHealthLevel(health);
 		EXPECT_EQ(game.app.GetActiveSquadmate(), nullptr) << health;
@@ -260,8 +260,8 @@ TEST_F(SquadInTheYard, AMateWhoIsDownOrDeadIsNotOfferedToASecondPlayer)
 
 TEST_F(SquadInTheYard, TheSquadTakesItsWeaponsAndLossesIntoTheNextMap)
 {
-	Yard game;
-	Yard::WearOutSquad();
+	SpawnYard game;
+	SpawnYard::WearOutSquad();
 	Member(1).SetHealthLevel(DEAD_HEALTH);
 	gGameData->GetPlatoon().KillHalvecByID(1);
 	Member(1).SetTeam(NO_TEAM, 0);
@@ -276,7 +276,7 @@ TEST_F(SquadInTheYard, TheSquadTakesItsWeaponsAndLossesIntoTheNextMap)
 
 TEST_F(SquadInTheYard, AHardcoreDeathOnAMapThatIsLostAlreadyStillEndsInTheDialog)
 {
-	Yard game;
+	SpawnYard game;
 	gGameData->SetHardcore(true);
 	gGameData->FailMap(FAIL_CIVILIAN_DEATHS, 500);
 	game.Run("focus.sethealth(0)");
@@ -288,7 +288,7 @@ TEST_F(SquadInTheYard, AHardcoreDeathOnAMapThatIsLostAlreadyStillEndsInTheDialog
 
 TEST_F(SquadInTheYard, SupportComesOnceForEachCheckpoint)
 {
-	Yard game;
+	SpawnYard game;
 	EXPECT_FALSE(gGameData->CallHalvecSniper()); // the first checkpoint has none
 	EXPECT_FALSE(gGameData->CallCorpsman());     // nobody is down
 	game.EnterCheckpoint();
@@ -310,7 +310,7 @@ TEST_F(SquadInTheYard, SupportComesOnceForEachCheckpoint)
 
 TEST_F(SquadInTheYard, TheLastCheckpointSendsForTheCorpsmanAndWaitsForHim)
 {
-	Yard game;
+	SpawnYard game;
 	game.EnterCheckpoint();
 	game.Wait(100);
 	game.Run("bandit1.die(); bandit2.die()");
@@ -323,7 +323,7 @@ TEST_F(SquadInTheYard, TheLastCheckpointSendsForTheCorpsmanAndWaitsForHim)
 
 TEST_F(SquadInTheYard, TheSquadGoesInWhenItsLeaderComesThroughTheDoor)
 {
-	Yard game;
+	SpawnYard game;
 	Team &squad = game.app.GetLocalTeam();
 	squad.OrderTakeDown(FindHandler<DoorwayNode>("housedoor"), false);
 	EXPECT_TRUE(Member(2).GetAI()->HasOrder(ORDER_TAKE_DOWN));
@@ -338,7 +338,7 @@ TEST_F(SquadInTheYard, TheSquadGoesInWhenItsLeaderComesThroughTheDoor)
 
 TEST_F(SquadInTheYard, ThoseOfAnEarlierCheckpointRunAway)
 {
-	Yard game;
+	SpawnYard game;
 	game.Run("game.check(2)");
 	game.Wait(100);
 	game.Run("game.check(3)");

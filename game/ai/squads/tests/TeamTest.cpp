@@ -18,9 +18,9 @@ namespace
 using Lines = std::vector<std::string>;
 
 // The player and three mates, "gunner" with the machine gun, "second" and "third".
-struct Squad : SoldierScene
+struct FourMen : SoldierScene
 {
-	Squad()
+	FourMen()
 	{
 		gGameData->GetPlayerStats(HUMAN_PLAYER).rank = RANK_LANCE_CORPORAL;
 		gAIManager->SetActive(false); // they only do as they are told
@@ -158,13 +158,13 @@ TEST(Team, WhoFindsItFullStaysOutsideAndWhoEndsLeavesIt)
 
 TEST(Team, ThePlayerCallsThoseWhomHeChoosesOneAfterTheOther)
 {
-	Squad squad;
+	FourMen squad;
 	const auto selected = [&] {
 		return std::vector{squad.team.IsSelected(1), squad.team.IsSelected(2), squad.team.IsSelected(3)};
 	};
 	for (const BodyCommand key : {COMMAND_SELECT_MATE_1, COMMAND_SELECT_MATE_2, COMMAND_SELECT_MATE_3})
 		squad.player.ExecuteCommand(key);
-	EXPECT_EQ(Squad::Listen(),
+	EXPECT_EQ(FourMen::Listen(),
 	          (Lines{"0 player order_gunner", "500 player order_second", "900 gunner response_lancecor"}));
 	EXPECT_EQ(selected(), (std::vector{true, true, true}));
 
@@ -180,9 +180,9 @@ TEST(Team, ThePlayerCallsThoseWhomHeChoosesOneAfterTheOther)
 
 TEST(Team, OrdersReachTheChosenMatesAndAreAnswered)
 {
-	using Step = std::function<void(Squad &)>;
-	const Step asTheyAre = [](Squad &) {};
-	const Step onlySecond = [](Squad &squad) { squad.Choose({2}); };
+	using Step = std::function<void(FourMen &)>;
+	const Step asTheyAre = [](FourMen &) {};
+	const Step onlySecond = [](FourMen &squad) { squad.Choose({2}); };
 	const struct
 	{
 		const char *name;
@@ -194,7 +194,7 @@ TEST(Team, OrdersReachTheChosenMatesAndAreAnswered)
 	} cases[] = {
 	    {"all suppress", asTheyAre, COMMAND_ORDER_SUPPRESS, ORDER_SUPPRESS, "123", {"1100 gunner order_good"}},
 	    {"one of two has no rounds",
-	     [](Squad &squad)
+	     [](FourMen &squad)
 	     {
 		     squad.Choose({2, 3});
 		     Disarm(squad.second);
@@ -204,14 +204,14 @@ TEST(Team, OrdersReachTheChosenMatesAndAreAnswered)
 	     "3",
 	     {"1200 second order_cantammo", "2400 third order_confirm"}},
 	    {"the gunner is down",
-	     [](Squad &squad) { squad.gunner.SetCarriedHealth(0); },
+	     [](FourMen &squad) { squad.gunner.SetCarriedHealth(0); },
 	     COMMAND_ORDER_FLANK,
 	     ORDER_FLANK,
 	     "23",
 	     {}},
 	    {"go there", onlySecond, COMMAND_ORDER_GO_TO, ORDER_GO_TO, "2", {}},
 	    {"one throws",
-	     [](Squad &squad) { GiveGrenade(squad.third); },
+	     [](FourMen &squad) { GiveGrenade(squad.third); },
 	     COMMAND_ORDER_FRAG,
 	     ORDER_FRAG,
 	     "3",
@@ -219,21 +219,21 @@ TEST(Team, OrdersReachTheChosenMatesAndAreAnswered)
 	    {"nobody has smoke", asTheyAre, COMMAND_ORDER_SMOKE, ORDER_SMOKE, "", {"1200 second order_cantgrenade"}},
 	    {"one holds his fire", onlySecond, COMMAND_ORDER_HOLD_FIRE, ORDER_FIRE, "13", {"1200 second order_confirm"}},
 	    {"all join the first",
-	     [](Squad &squad) { squad.second.GetAI()->SetFiring(false); },
+	     [](FourMen &squad) { squad.second.GetAI()->SetFiring(false); },
 	     COMMAND_ORDER_TOGGLE_FIRING,
 	     ORDER_FIRE,
 	     "",
 	     {"1100 gunner order_holdingfire"}},
 	    {"one stays", onlySecond, COMMAND_ORDER_TOGGLE_FOLLOWING, ORDER_FOLLOW, "13", {"1000 second stayput"}},
 	    {"he is called back",
-	     [](Squad &squad) { squad.third.GetAI()->SetFollowing(false); },
+	     [](FourMen &squad) { squad.third.GetAI()->SetFollowing(false); },
 	     COMMAND_ORDER_TOGGLE_FOLLOWING,
 	     ORDER_FOLLOW,
 	     "123",
 	     {"1100 third formationlc"}},
 	    {"all stay", asTheyAre, COMMAND_ORDER_HOLD_POSITION, ORDER_FOLLOW, "", {"1100 gunner order_reluctant"}},
 	    {"a man is no door",
-	     [](Squad &squad) { squad.GetView().SetCursorOverNode(&squad.third, 100); },
+	     [](FourMen &squad) { squad.GetView().SetCursorOverNode(&squad.third, 100); },
 	     COMMAND_ORDER_TAKE_DOWN,
 	     ORDER_TAKE_DOWN,
 	     "",
@@ -242,17 +242,17 @@ TEST(Team, OrdersReachTheChosenMatesAndAreAnswered)
 	for (const auto &test : cases)
 	{
 		SCOPED_TRACE(test.name);
-		Squad squad;
+		FourMen squad;
 		test.prepare(squad);
 		squad.player.ExecuteCommand(test.order);
 		EXPECT_EQ(squad.WhoHas(test.bit), test.whoHasIt);
-		EXPECT_EQ(Squad::Listen(), test.answers);
+		EXPECT_EQ(FourMen::Listen(), test.answers);
 	}
 }
 
 TEST(Team, ThoseWhoAreSentTogetherTakeTurnsAtMoving)
 {
-	Squad squad;
+	FourMen squad;
 	squad.team.OrderGoTo({{400, 0, 0}, &squad.GetScene()});
 	EXPECT_TRUE(squad.team.IsBounder(1));
 	EXPECT_EQ(squad.team.GetGoToPlace(3), 3);
@@ -273,7 +273,7 @@ TEST(Team, ThoseWhoAreSentTogetherTakeTurnsAtMoving)
 
 TEST(Team, FollowersAreSpreadAlongTheLeadersTrail)
 {
-	Squad squad;
+	FourMen squad;
 	squad.Hold(squad.player, COMMAND_MOVE_FORWARD, 1);
 	EXPECT_FALSE(squad.team.GetFollowPosition(1));
 
@@ -291,7 +291,7 @@ TEST(Team, FollowersAreSpreadAlongTheLeadersTrail)
 
 TEST(Team, WhatOneHasSeenThoseInEarshotKnow)
 {
-	Squad squad;
+	FourMen squad;
 	SkinnedCharacterNode &enemy = squad.AddEnemy("bandit", {2000, 0, 0});
 	squad.third.SetPos(squad.gunner.GetPos() + KRVECTOR3{0, 601, 0});
 	squad.team.NotifyTeamOfTarget(enemy, *squad.gunner.GetAI(), true);
@@ -303,10 +303,10 @@ TEST(Team, WhatOneHasSeenThoseInEarshotKnow)
 
 TEST(Team, ASecondRemoteTakesOverTheLastMate)
 {
-	Squad squad;
+	FourMen squad;
 	gEnvironment->SetLevelActive(true);
 	ASSERT_TRUE(gWiimoteDevice->m_bSecondMayJoin);
-	Squad::Command("app.sjoi(1)");
+	FourMen::Command("app.sjoi(1)");
 	EXPECT_TRUE(squad.app.IsActiveSquadmate(&squad.third));
 	EXPECT_TRUE(squad.third.IsPlayer());
 	EXPECT_FALSE(squad.third.GetAI()->IsActive());
