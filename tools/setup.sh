@@ -40,5 +40,17 @@ build() {
 			exit 1
 		}
 	fi
-	cmake --build "$folder" --target "$@" || exit 1
+	if [ "$CI" != true ]; then
+		cmake --build "$folder" --target "$@" || exit 1
+		return
+	fi
+	# Only here warnings fail, for another compiler finds others. They are no errors to the compiler, or ccache would keep
+	# its results apart from everybody's.
+	cmake --build "$folder" --target "$@" >"$folder.log" 2>&1
+	built=$?
+	cat "$folder.log"
+	if [ $built != 0 ] || grep -q 'warning: .*\[-W' "$folder.log"; then
+		echo "There are errors or warnings." >&2
+		exit 1
+	fi
 }

@@ -3,6 +3,8 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/characters/player/PlayerOrders.h"
 
+#include <type_traits>
+
 // The part of a man whose member it is, for the tables that turn a command or a word into a call.
 template <class Part, class Function>
 auto &PartOf(SkinnedCharacterNode &man, Function Part::*)
