@@ -6,6 +6,8 @@
 #include "engine/mesh/Mesh.h"
 #include "engine/render/KRRenderer.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -99,6 +101,8 @@ Mesh *MultiMesh::GetMesh(int32_t instance) const
 
 void MultiMesh::Render(const KRMATRIX &world, uint32_t pass, KRAbsoluteTime time)
 {
+	if (!gKRRenderer->GetDisplayLists())
+		return;
 	gKRRenderer->SetTransform(KRTRANSFORM_WORLD, world);
 	for (const MeshInstance &instance : m_Instances)
 		if (instance.bVisible)

@@ -93,6 +93,8 @@ void SkinnedMultiMesh::CollectHitBoxes()
 
 void SkinnedMultiMesh::Render(const KRMATRIX &world, uint32_t pass, KRAbsoluteTime time)
 {
+	if (!gKRRenderer->GetDisplayLists())
+		return;
 	for (int32_t number = 0; number < GetNumInstances(); ++number)
 	{
 		const MeshInstance *instance = GetMeshInstance(number);

@@ -6,6 +6,7 @@
 #include "engine/render/geometry/DisplayList.h"
 #include "engine/render/geometry/IndexBuffer.h"
 #include "engine/render/materials/BaseMaterial.h"
+#include "platform/console/console.h"
 #include "platform/console/mtx.h"
 
 #include <algorithm>
@@ -493,6 +494,11 @@ void KRRenderer::ReleaseDisplayList(KRDisplayList *list)
 {
 	m_dwDisplayListBytes -= list->size;
 	*list = {};
+}
+
+bool KRRenderer::GetDisplayLists() const
+{
+	return m_bDisplayLists && !ConsoleDropsDrawing();
 }
 
 // ---- What drawing code tells each other

@@ -138,7 +138,7 @@ public:
 
 	// Switches of the console
 	void SetDisplayLists(bool on) { m_bDisplayLists = on; } // renderables and meshes draw only while this is on
-	bool GetDisplayLists() const { return m_bDisplayLists; }
+	bool GetDisplayLists() const; // false, too, in a frame whose drawing is dropped
 	static constexpr uint32_t SHOW_BOUNDS = 1; // a widget flag: those of renderables and zones
 	void SetWidgetFlags(uint32_t flags) { m_dwWidgetFlags = flags; }
 	uint32_t GetWidgetFlags() const { return m_dwWidgetFlags; }

@@ -32,6 +32,7 @@ void Advance(int64_t milliseconds);
 // While dropped, draw calls do nothing and all else goes on: a scripted player is then many times faster. A frame that
 // is to be saved as a picture is drawn all the same.
 void ConsoleDropDrawing(bool drop);
+bool ConsoleDropsDrawing(); // in this frame, which spares the preparations too
 
 struct ConsoleGamepad
 {

@@ -17,7 +17,6 @@ DisplayRect DisplayGetRect();
 bool DisplayIsWide();
 void DisplayTakeEvents(); // from the system into the layer's input; the buttons' callbacks run in here
 uint32_t DisplayFramesShown();
-bool DisplayDropsDrawing(); // in this frame
 
 bool DisplayIsDeep(); // whether the window's own buffer tells depths as finely as the frame must
 

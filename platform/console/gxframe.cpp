@@ -1,5 +1,6 @@
 // The frame that is being drawn, and its way to the display
 
+#include "platform/console/console.h"
 #include "platform/console/display.h"
 #include "platform/console/gxstate.h"
 
@@ -185,7 +186,7 @@ void BeginFrame()
 
 bool StartDrawing()
 {
-	if (DisplayDropsDrawing())
+	if (ConsoleDropsDrawing())
 		return false;
 	BeginFrame();
 	return true;

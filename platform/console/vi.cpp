@@ -191,7 +191,7 @@ void ConsoleDropDrawing(bool drop)
 	dropsDrawing = drop;
 }
 
-bool DisplayDropsDrawing()
+bool ConsoleDropsDrawing()
 {
 	const auto isNext = [](const FrameText &shot) { return shot.frame == framesShown + 1; };
 	return dropsDrawing && std::none_of(shots.begin(), shots.end(), isNext);
