@@ -10,6 +10,7 @@
 #include <benchmark/benchmark.h>
 #include <btBulletDynamicsCommon.h>
 #include <ctime>
+#include <optional>
 
 // 512 turned boxes of a metre fall into a pit and never sleep. One round is a frame of two steps: through the physics
 // manager with its nodes, reports and sweeps, and in Bullet alone. They take turns, so that a busy
@@ -30,19 +31,20 @@ KRVECTOR3 AxisOf(int box)
 	return Normalized({std::sin(float(box)), std::cos(float(box)), 0.5f});
 }
 
-std::unique_ptr<OBBTree> MakePit()
+// The same walls and floor for both
+std::vector<CollisionTriangle> MakePit(float unitsPerMetre)
 {
 	std::vector<CollisionTriangle> triangles;
-	const KRVECTOR3 up = WORLD_UP * 40 * UNITS_PER_METRE;
+	const KRVECTOR3 up = WORLD_UP * 40 * unitsPerMetre;
 	for (float yaw = 45; yaw < 360; yaw += 90)
 	{
-		const float reach = HALF_PIT * std::sqrt(2.0f) * UNITS_PER_METRE;
+		const float reach = HALF_PIT * std::sqrt(2.0f) * unitsPerMetre;
 		const KRVECTOR3 from = YawDirection(yaw) * reach, to = YawDirection(yaw + 90) * reach;
 		triangles.insert(triangles.end(), {{from, from + up, to + up}, {from, to + up, to}});
 		if (yaw == 45 || yaw == 225)
 			triangles.push_back({from, to, -from});
 	}
-	return std::make_unique<OBBTree>(triangles);
+	return triangles;
 }
 
 struct OurPit
@@ -50,7 +52,7 @@ struct OurPit
 	OurPit()
 	{
 		KRSceneContainer &scene = environment.GetLevel().AddScene(std::make_unique<KRSceneContainer>("pit"));
-		scene.AddTerrain(MakePit());
+		scene.AddTerrain(std::make_unique<OBBTree>(MakePit(UNITS_PER_METRE)));
 		for (int box = 0; box < BOXES; ++box)
 		{
 			KRMATRIX turn;
@@ -81,25 +83,29 @@ struct OurPit
 	int frames = 0;
 };
 
+btVector3 ToBullet(KRVECTOR3 vector)
+{
+	return {vector.x, vector.y, vector.z};
+}
+
 struct BulletPit
 {
 	BulletPit()
 	{
 		world.setGravity({0, 0, -GRAVITY / UNITS_PER_METRE});
-		Add(0, floor, {0, 0, -1});
-		for (const float side : {-HALF_PIT - 1, HALF_PIT + 1})
-		{
-			Add(0, wallX, {side, 0, 19});
-			Add(0, wallY, {0, side, 19});
-		}
+		for (const CollisionTriangle &triangle : MakePit(1))
+			triangles.addTriangle(ToBullet(triangle.a), ToBullet(triangle.b), ToBullet(triangle.c));
+		pit.emplace(&triangles, true);
+		Add(0, *pit, {});
 		for (int box = 0; box < BOXES; ++box)
 			Add(1, cube, PlaceOf(box), AxisOf(box), box);
 	}
 
 	void Add(float mass, btCollisionShape &shape, KRVECTOR3 place, KRVECTOR3 axis = WORLD_UP, float angle = 0)
 	{
-		btVector3 inertia;
-		shape.calculateLocalInertia(mass, inertia);
+		btVector3 inertia{0, 0, 0};
+		if (mass > 0)
+			shape.calculateLocalInertia(mass, inertia);
 		btRigidBody &body = *bodies.emplace_back(std::make_unique<btRigidBody>(mass, nullptr, &shape, inertia));
 		body.setCenterOfMassTransform(
 		    btTransform(btQuaternion({axis.x, axis.y, axis.z}, angle), {place.x, place.y, place.z}));
@@ -115,7 +121,9 @@ struct BulletPit
 	}
 
 	std::vector<std::unique_ptr<btRigidBody>> bodies;
-	btBoxShape floor{{10, 10, 1}}, wallX{{1, 10, 20}}, wallY{{10, 1, 20}}, cube{{0.5f, 0.5f, 0.5f}};
+	btTriangleMesh triangles;
+	std::optional<btBvhTriangleMeshShape> pit;
+	btBoxShape cube{{0.5f, 0.5f, 0.5f}};
 	btDefaultCollisionConfiguration configuration;
 	btCollisionDispatcher dispatcher{&configuration};
 	btDbvtBroadphase broadphase;

@@ -15,6 +15,7 @@
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/navigation/tests/FloorPlans.h"
+#include "platform/console/os.h"
 
 #include <chrono>
 #include <tuple>
@@ -86,7 +87,7 @@ Round Fly(HalvecsApp &app, int64_t stride)
 	MeasureFrame(app, round);
 	gCommander->ParseCommandLine("gcamera.benchmark(flight)");
 	const Handle<AnimatedCameraNode> camera = dynamic_cast<AnimatedCameraNode *>(gCamera);
-	while (camera && camera.Get()->IsPlaying())
+	while (camera && camera.Get()->IsPlaying() && !OSIsEnding())
 	{
 		gTriangles = 0;
 		ConsoleClock::Advance(stride);
@@ -116,7 +117,7 @@ void MeasurePaths()
 		const ObstacleSpace &space =
 		    *gObstacleManager->GetSpace(spaces[size_t(dice.Between(0, spaces.size())) % spaces.size()]->GetID());
 		do
-			place = dice.Within({0, 0}, {4400, 1600});
+			place = dice.Within(scene.GetBounds().min, scene.GetBounds().max);
 		while (!space.PointInsideSpace(place));
 		return space.GetID();
 	};
