@@ -203,8 +203,13 @@ bool TakeTheHuts(ScriptedPlayer &he)
 	MUST(he.Until(IsTold("range_secure"), 10) && he.Advance({68, 17.6f, 0.1f}));
 
 	const SkinnedCharacterNode *yurko = he.Find("yurko");
-	MUST(yurko && yurko->GetAnimState().IsSurrendering() && PointAt(he, he.Middle(*yurko)));
-	he.Order(RadialMenu::UP);
+	MUST(yurko && yurko->GetAnimState().IsSurrendering());
+	const auto secures = [](const SkinnedCharacterNode *mate) { return mate->GetAI()->HasOrder(ORDER_RESTRAIN); };
+	for (int orders = 0; orders < 3 && std::ranges::none_of(GetMates(), secures); ++orders)
+	{
+		MUST(PointAt(he, he.Middle(*yurko))); // a mate who runs past hides him
+		he.Order(RadialMenu::UP);
+	}
 	MUST(HearsAnswer(he) && he.Until(HasPassed(4), 15) && yurko->GetAnimState().IsRestrained());
 	return true;
 }
