@@ -210,7 +210,7 @@ void ScriptedPlayer::GetFreeIfStuck()
 
 bool ScriptedPlayer::Advance(KRVECTOR3 goal, const Condition &orUntil)
 {
-	constexpr float PATIENCE = 60; // seconds
+	constexpr float PATIENCE = 120; // seconds; a fight on the way takes most of them
 	m_nFramesPushing = m_nSidesteps = 0;
 	const auto arrived = [&]
 	{
