@@ -6,6 +6,7 @@
 #include "game/flow/campaign/GameData.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "tests/playthrough/Logbook.h"
+#include "tests/playthrough/Onlooker.h"
 
 namespace
 {
@@ -21,11 +22,11 @@ bool IsCarManned()
 
 TEST_F(MillByNight, ACrewThatNobodyStopsMansTheCarAndCanStillBeBeatenSlowly)
 {
-	ASSERT_TRUE(Enter("mill"));
+	ASSERT_TRUE(Enter("mill", GetSetting("ROUTE_SEED", 1)));
 	ASSERT_TRUE(Follow(*this, MILL_ROUTE, 2));
 	Tap(Control::FollowOrHold); // the squad stays in the shed
-	ASSERT_TRUE(Advance({31.6f, 15.3f, 0}));
-	ASSERT_TRUE(Advance({28.4f, 10, 0})); // behind the wall again
+	ASSERT_TRUE(Advance({28.4f, 10, 0}) && Rest());
+	ASSERT_TRUE(WalkTo(31.6f, 15.3f) && WalkTo(28.4f, 10)); // alone he would not last before the yard's rifles
 	EXPECT_FALSE(IsCarManned()) << "he has had his chance";
 	ASSERT_TRUE(HoldOut(IsCarManned, 40));
 	Pause(2);
