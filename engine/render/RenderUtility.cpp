@@ -167,6 +167,18 @@ void RenderUtility::DrawScreenSpaceBrighteningPolygon(uint32_t color)
 	m_pScreenMaterial->SetBrightening(false);
 }
 
+void RenderUtility::CoverScreenSpace(int32_t texture, const KRFLOATRECT &rectangle, uint32_t color)
+{
+	const KRVIEWPORT view = gKRRenderer->GetViewport();
+	KRVIEWPORT nearest = view;
+	nearest.minZ = nearest.maxZ = 0;
+	gKRRenderer->SetViewport(nearest);
+	m_pScreenMaterial->SetCovering(true);
+	DrawScreenSpacePolygon(texture, nullptr, &rectangle, color);
+	m_pScreenMaterial->SetCovering(false);
+	gKRRenderer->SetViewport(view);
+}
+
 // ---- In the scene
 
 void RenderUtility::DrawLine(const KRVECTOR3 &from, const KRVECTOR3 &to, uint32_t colorFrom, uint32_t colorTo,

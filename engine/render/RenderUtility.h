@@ -33,7 +33,10 @@ public:
 	                            uint32_t color, const KRMATRIX *matrix = nullptr);
 	void DrawScreenSpacePolygon(float extraHeight, int32_t texture); // full width, and so much higher than the viewport
 	void DrawScreenSpaceDarkeningPolygon(float red, float green, float blue, float alpha);
-	void DrawScreenSpaceBrighteningPolygon(uint32_t color); // a full channel doubles that of the picture
+	void
+	DrawScreenSpaceBrighteningPolygon(uint32_t color); // a full channel doubles that of the picture, a half keeps it
+	// Before the world is drawn: it is not painted where this picture, drawn over it later, will hide it fully.
+	void CoverScreenSpace(int32_t texture, const KRFLOATRECT &rectangle, uint32_t color);
 
 	// In the scene. Points are in the world, or where the matrix brings them.
 	void DrawLine(const KRVECTOR3 &from, const KRVECTOR3 &to, uint32_t colorFrom, uint32_t colorTo, uint32_t flags,

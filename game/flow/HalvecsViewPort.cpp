@@ -37,17 +37,17 @@ constexpr KRAbsoluteTime HIT_SHOWN{1000};
 constexpr float ARROW_SIZE = 0.1f;                   // of the view's height
 constexpr KRVECTOR2 ARROW_RING = {0.31725f, 0.423f}; // half its width and height, in clip space
 
-constexpr float NIGHT_VISION_LEVEL = 0.4f;           // the ambient light that the goggles raise a darker scene's to
-constexpr uint32_t NIGHT_VISION_FILTER = 0x50FF28FF; // for the sky and for flames, which take no colour from a scene
+constexpr float NIGHT_VISION_LEVEL = 0.4f; // the ambient light that the goggles raise a darker scene's to
+constexpr KRVECTOR4 NIGHT_VISION_FILTER = {0.314f, 1, 0.157f, 1}; // for what takes no colour from a scene: sky, flames
 
 // Light maps know no ambient colour, and no colour goes beyond 1: a dark picture is brightened as a whole, to twice its
 // light at most. Like real goggles these turn their gain down where there is light enough.
 void AmplifyLight(const SceneLook &look)
 {
-	gRenderUtility->DrawScreenSpacePolygon(-1, nullptr, nullptr, NIGHT_VISION_FILTER);
-	const float gain = NIGHT_VISION_LEVEL / std::max(look.vNodeAmbient.y, NIGHT_VISION_LEVEL / 2);
-	if (gain > 1)
-		gRenderUtility->DrawScreenSpaceBrighteningPolygon(BaseMaterial::ToColorWord({0, gain - 1, 0, 1}));
+	const float gain = NIGHT_VISION_LEVEL / std::clamp(look.vNodeAmbient.y, NIGHT_VISION_LEVEL / 2, NIGHT_VISION_LEVEL);
+	const KRVECTOR4 &filter = NIGHT_VISION_FILTER;
+	gRenderUtility->DrawScreenSpaceBrighteningPolygon(
+	    BaseMaterial::ToColorWord({filter.x / 2, filter.y * gain / 2, filter.z / 2, 1}));
 }
 
 KRAbsoluteTime Now()
@@ -280,6 +280,8 @@ int32_t HalvecsViewPort::FieldRedraw()
 	}
 
 	GetEnvironment().SetNightVisionView(m_bNightVision ? this : nullptr);
+	if (m_pZoomSights)
+		m_pZoomSights->CoverWorld();
 	RenderWorld();
 	GetEnvironment().SetNightVisionView(nullptr);
 	if (m_bNightVision && GetCamera() && GetCamera()->GetScene())

@@ -30,7 +30,18 @@ int32_t ScreenspaceMaterial::SetupPass(uint32_t, int32_t pass, KRAbsoluteTime no
 	{
 		gTextureManager->SetTexture(0, -2); // white
 		gKRRenderer->SetRenderState(KRRENDERSTATE_SOURCEBLEND, m_bBrightens ? GXBlendColor : GXBlendZero);
-		gKRRenderer->SetRenderState(KRRENDERSTATE_DESTBLEND, m_bBrightens ? GXBlendOne : GXBlendColor);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_DESTBLEND, GXBlendColor);
+	}
+	if (m_bCovers)
+	{
+		gKRRenderer->SetRenderState(KRRENDERSTATE_COLORWRITEMASK, 0);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_BLEND, 0);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_ALPHATEST, 1);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_ALPHAFUNCTION, GXGreater);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_ALPHAREFERENCE, 254);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_DEPTHTEST, 1);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_DEPTHFUNCTION, GXAlways);
+		gKRRenderer->SetRenderState(KRRENDERSTATE_DEPTHWRITE, 1);
 	}
 	gKRRenderer->SendRenderStates();
 

@@ -13,10 +13,11 @@ public:
 	int32_t SetupPass(uint32_t renderFlags, int32_t pass, KRAbsoluteTime now) override;
 
 	void SetTexture(int32_t texture, bool repeats = false); // stays the caller's; -1 for none
-	void SetBrightening(bool on) { m_bBrightens = on; }     // without a texture, that product is added to the picture
+	void SetBrightening(bool on) { m_bBrightens = on; }     // without a texture, that product counts twice
+	void SetCovering(bool on) { m_bCovers = on; }           // where it hides the picture, only its depth is drawn
 
 private:
 	TextureMap m_Map;
-	bool m_bBrightens = false;
+	bool m_bBrightens = false, m_bCovers = false;
 	uint32_t m_dwScreenPolygon = 0; // 1 when the map's transform applies; only files set it
 };

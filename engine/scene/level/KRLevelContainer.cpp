@@ -7,6 +7,7 @@
 #include "engine/files/KRResourceFile.h"
 #include "engine/foundation/KRText.h"
 #include "engine/render/KRRenderer.h"
+#include "engine/render/RenderUtility.h"
 #include "engine/render/VertexShaderManager.h"
 #include "engine/render/materials/BaseMaterial.h"
 #include "engine/render/materials/MaterialManager.h"
@@ -303,5 +304,6 @@ void KRLevelContainer::RenderEverything(ViewPortField &view, KRAbsoluteTime time
 		}
 	gGlobalClipper = &master;
 	KRSFX::WarmUp(time);
+	gRenderUtility->CoverScreenSpace(-1, {0, 0, 1, 1}, 0); // as the first look through a scope will
 	EndView(master);
 }

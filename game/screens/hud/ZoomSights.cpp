@@ -50,16 +50,30 @@ float ZoomSights::GetFOV() const
 }
 
 // The pictures are made for a screen of 4:3. A wider one is black beside them.
-int32_t ZoomSights::FieldRedraw()
+template <class Draw>
+void ZoomSights::DrawSights(Draw draw) const
 {
 	const ZoomData *scope = GetData();
 	if (!scope || scope->nTexture < 0)
-		return Field::FieldRedraw();
+		return;
 	UseViewport();
 	const KRFLOATRECT picture = KeepShape({0, 0, 1, 1});
-	gRenderUtility->DrawScreenSpacePolygon(scope->nTexture, nullptr, &picture, ZoomData::COLOR);
+	draw(scope->nTexture, picture, ZoomData::COLOR);
 	if (picture.left > 0)
 		for (const KRFLOATRECT &bar : {KRFLOATRECT{0, 0, 1, picture.left}, KRFLOATRECT{0, picture.right, 1, 1}})
-			gRenderUtility->DrawScreenSpacePolygon(m_nBarTexture, nullptr, &bar, BLACK);
+			draw(m_nBarTexture, bar, BLACK);
+}
+
+void ZoomSights::CoverWorld() const
+{
+	if (IsFieldVisible())
+		DrawSights([](int32_t texture, const KRFLOATRECT &place, uint32_t colour)
+		           { gRenderUtility->CoverScreenSpace(texture, place, colour); });
+}
+
+int32_t ZoomSights::FieldRedraw()
+{
+	DrawSights([](int32_t texture, const KRFLOATRECT &place, uint32_t colour)
+	           { gRenderUtility->DrawScreenSpacePolygon(texture, nullptr, &place, colour); });
 	return Field::FieldRedraw();
 }

@@ -16,10 +16,13 @@ public:
 	int32_t GetZoomLevel() const { return m_nLevel; }
 	float GetFOV() const; // horizontal, in degrees
 
+	void CoverWorld() const; // before it is drawn: half of it or more lies behind the black around the lens
 	int32_t FieldRedraw() override;
 
 private:
-	const ZoomData *GetData() const; // or null
+	template <class Draw>
+	void DrawSights(Draw draw) const; // with each part's texture, place and colour
+	const ZoomData *GetData() const;  // or null
 
 	int32_t m_nType = -1;
 	int32_t m_nLevel = 0;
