@@ -9,6 +9,7 @@
 #include "game/tactics/TacticSurrender.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/AmmoManager.h"
+#include "game/weapons/WeaponFamily.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <cassert>
@@ -244,9 +245,9 @@ FirePace HalvecsAI::SetUpWeapon(const WeaponNode &weapon)
 	};
 
 	const float draw = RandomShare();
-	switch (weapon.GetWeaponCode())
+	switch (GetWeaponFamily(weapon.GetWeaponCode()).habit)
 	{
-	case WEAPON_M16:
+	case FireHabit::SHOTS_OR_BURSTS:
 	{
 		const bool slow = RandomShare() < m_Tuning.m_fM16IntermittentChance;
 		if (draw < m_Tuning.m_afM16BurstChance[range])
@@ -257,7 +258,7 @@ FirePace HalvecsAI::SetUpWeapon(const WeaponNode &weapon)
 		switchTo(ROF_SINGLE, COMMAND_ROF_SINGLE);
 		return slow ? FirePace::SlowShots : FirePace::QuickShots;
 	}
-	case WEAPON_AK74:
+	case FireHabit::SHOTS_OR_AUTOMATIC:
 		if (draw < m_Tuning.m_afAK74SingleChance[range])
 		{
 			switchTo(ROF_SINGLE, COMMAND_ROF_SINGLE);
@@ -266,8 +267,7 @@ FirePace HalvecsAI::SetUpWeapon(const WeaponNode &weapon)
 		switchTo(ROF_AUTOMATIC, COMMAND_ROF_AUTO);
 		return draw < m_Tuning.m_afAK74SingleChance[range] + m_Tuning.m_afAK74BurstChance[range] ? FirePace::RifleBursts
 		                                                                                         : FirePace::Continuous;
-	case WEAPON_M249:
-	case WEAPON_RPK:
+	case FireHabit::MACHINE_GUN:
 		return range == AITuning::SHORT_RANGE     ? FirePace::Continuous
 		       : range == AITuning::OPTIMUM_RANGE ? FirePace::LongMachineGunBursts
 		                                          : FirePace::ShortMachineGunBursts;

@@ -3,12 +3,14 @@
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/foundation/KRTypes.h"
+#include "game/weapons/WeaponTypes.h"
 
 #include <array>
 #include <cstdint>
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 class GroundVehicleNode;
 class Node;
@@ -55,15 +57,13 @@ struct WeaponSlots
 
 struct SpareAmmunition
 {
-	static constexpr size_t TYPES = 22;
-
 	// A type that does not exist has no rounds, and keeps none.
-	int32_t Get(int32_t type) const { return static_cast<size_t>(type) < TYPES ? m_anAmmo[type] : 0; }
+	int32_t Get(int32_t type) const { return static_cast<size_t>(type) < AMMO_TYPES ? m_anAmmo[type] : 0; }
 	void Set(int32_t type, int64_t rounds);
 	void Add(int32_t type, int64_t rounds, int64_t most = INT32_MAX); // who has more than that keeps it
 	int32_t Take(int32_t type, int32_t wanted);                       // how many he gets
 
-	std::array<int32_t, TYPES> m_anAmmo = {};
+	std::array<int32_t, AMMO_TYPES> m_anAmmo = {};
 	bool m_bUnlimitedAmmo = false;
 	bool m_bAutoReload = false; // a player's trigger on an empty magazine reloads; by the difficulty
 };
@@ -82,8 +82,6 @@ struct AttackState
 
 struct ShootingAccuracy
 {
-	static constexpr size_t MODIFIERS = 10;
-
 	float RateShot(bool applyRecoil, const CharacterTuning &tuning); // a brain's, 0..1; its recoil spoils the next
 	void NoteView(float yaw, float pitch, float costPerDegree);
 
@@ -94,8 +92,8 @@ struct ShootingAccuracy
 	float m_fAccuracyLastYaw = 0;
 	float m_fAccuracyLastPitch = 0;
 	// From his profile: a factor for each of these weapons
-	std::array<uint32_t, MODIFIERS> m_anAccuracyWeaponCode = {};
-	std::array<float, MODIFIERS> m_afAccuracyMod = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+	std::vector<uint32_t> m_anAccuracyWeaponCode;
+	std::vector<float> m_afAccuracyMod;
 };
 
 // All that a man does with his weapons: what he carries in four slots, what he holds, his shots, how well he aims, and

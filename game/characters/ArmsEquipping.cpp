@@ -3,6 +3,7 @@
 #include "engine/script/TimeManager.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/vehicles/GroundVehicleNode.h"
+#include "game/weapons/WeaponFamily.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <algorithm>
@@ -27,33 +28,9 @@ constexpr Choice QUICK_SWITCH_ORDER[] = {
 
 ANIMATION_STATE GetPostureFor(const WeaponNode &weapon)
 {
-	switch (weapon.GetWeaponCode())
-	{
-	case WEAPON_M16:
-		return STATE_M16_IDLE;
-	case WEAPON_AK74:
-		return STATE_AK74_IDLE;
-	case WEAPON_M203:
-		return weapon.GetFireMode() == LAUNCHER_MODE ? STATE_M203_IDLE : STATE_ASSAULT_IDLE;
-	case WEAPON_M249:
-		return STATE_HEAVY_IDLE;
-	case WEAPON_M40:
-	case WEAPON_SVD:
-		return STATE_SVD_IDLE;
-	case WEAPON_M1911:
-		return STATE_PISTOL_IDLE;
-	case WEAPON_RPK:
-		return STATE_RPK_IDLE;
-	case WEAPON_RPG:
-		return STATE_RPG_IDLE;
-	case WEAPON_M590:
-		return STATE_SHOTGUN_IDLE;
-	case WEAPON_M67:
-	case WEAPON_M8HC:
-		return STATE_GRENADE_IDLE;
-	default:
-		return STATE_NONE;
-	}
+	if (weapon.GetWeaponCode() == WEAPON_M203 && weapon.GetFireMode() == LAUNCHER_MODE)
+		return STATE_M203_IDLE;
+	return GetWeaponFamily(weapon.GetWeaponCode()).posture;
 }
 
 // He may have chosen one and still be putting his gun away.

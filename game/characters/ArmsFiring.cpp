@@ -15,6 +15,7 @@
 #include "game/weapons/WeaponNode.h"
 
 #include <algorithm>
+#include <cassert>
 
 namespace
 {
@@ -348,9 +349,9 @@ float Arms::RecoverAccuracy(float seconds) const
 
 void Arms::SetupWeaponAccuracy(std::span<const float> modifiers, std::span<const uint32_t> weaponCodes)
 {
-	const size_t count = std::min({modifiers.size(), weaponCodes.size(), ShootingAccuracy::MODIFIERS});
-	std::copy_n(modifiers.begin(), count, m_Accuracy.m_afAccuracyMod.begin());
-	std::copy_n(weaponCodes.begin(), count, m_Accuracy.m_anAccuracyWeaponCode.begin());
+	assert(modifiers.size() == weaponCodes.size());
+	m_Accuracy.m_afAccuracyMod.assign(modifiers.begin(), modifiers.end());
+	m_Accuracy.m_anAccuracyWeaponCode.assign(weaponCodes.begin(), weaponCodes.end());
 }
 
 void Arms::SetMaxWeaponAccuracy()

@@ -29,7 +29,7 @@ int32_t GetRoomInClip(const WeaponNode &weapon)
 
 void SpareAmmunition::Set(int32_t type, int64_t rounds)
 {
-	if (static_cast<size_t>(type) < TYPES)
+	if (static_cast<size_t>(type) < AMMO_TYPES)
 		m_anAmmo[type] = static_cast<int32_t>(std::clamp<int64_t>(rounds, 0, INT32_MAX));
 }
 
@@ -226,7 +226,7 @@ namespace
 CarriedGear::Gun DescribeGun(const WeaponNode *weapon)
 {
 	CarriedGear::Gun gun;
-	if (!weapon || weapon->GetWeaponType() == WeaponNode::NO_TYPE)
+	if (!weapon || weapon->GetWeaponType() == NO_WEAPON_TYPE)
 		return gun;
 	gun.code = weapon->GetWeaponType();
 	gun.name = WeaponManager::GetTypeName(gun.code);
@@ -241,9 +241,11 @@ CarriedGear Arms::GetCarriedGear() const
 	CarriedGear gear;
 	gear.guns = {DescribeGun(GetPrimaryWeapon()), DescribeGun(GetSecondaryWeapon())};
 	gear.grenades = {CountGrenades(SLOT_FRAG), CountGrenades(SLOT_SMOKE)};
-	gear.reserve = m_Ammunition.m_anAmmo;
-	for (int32_t type = 0; type < AMMO_TYPES; ++type)
+	for (int32_t type = 0; type < CarriedGear::AMMO_KINDS; ++type)
+	{
+		gear.reserve[type] = m_Ammunition.Get(type);
 		gear.ammoHashes[type] = AmmoManager::GetNameCode(type);
+	}
 	gear.medKits = m_Man.GetMedKits();
 
 	const WeaponNode *held = GetEquippedWeapon() ? GetEquippedWeapon() : GetPrimaryWeapon();

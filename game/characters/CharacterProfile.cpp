@@ -3,7 +3,7 @@
 #include "engine/files/TextReader.h"
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Numbers.h"
-#include "engine/script/CommandHandler.h"
+#include "game/weapons/WeaponFamily.h"
 
 #include <algorithm>
 
@@ -11,10 +11,6 @@ namespace
 {
 constexpr const char *TYPE_NAMES[] = {"player", "halvec", "opfor", "civilian", "cameraguy", "microphonelady"};
 
-// A weapon's code is the first four letters of its key.
-constexpr const char *WEAPON_KEYS[ShootingAccuracy::MODIFIERS] = {"m16", "m203", "m249", "ak74",      "m1911",
-                                                                  "rpg", "rpk",  "svd",  "mountedm2", "m40"};
-constexpr size_t MOUNTED_GUN = 8;
 constexpr float MOUNTED_GUN_ACCURACY = 0.6f; // anybody may come to man one
 
 CharacterType FindType(const std::string &name, TextReader &text)
@@ -111,22 +107,28 @@ void ProfileData::ReadPsychStats(TextReader &text, size_t &setsBegun)
 
 void ProfileData::ReadAccuracy(TextReader &text, float adjustment)
 {
-	const auto set = [this](size_t weapon, float modifier)
-	{
-		m_afAccuracyMod[weapon] = modifier;
-		m_anWeaponCode[weapon] = FourCC(WEAPON_KEYS[weapon]);
-	};
+	const std::span families = GetWeaponFamilies();
+	m_anWeaponCode.resize(families.size());
+	m_afAccuracyMod.resize(families.size());
 	while (text.NextInSection())
 	{
-		const auto named = std::ranges::find_if(WEAPON_KEYS, [&](const char *key) { return text.TakeKey(key); });
-		if (named != std::end(WEAPON_KEYS))
-			set(named - WEAPON_KEYS, text.FindNumber());
+		const auto named =
+		    std::ranges::find_if(families, [&](const auto &family) { return text.TakeKey(family.name); });
+		if (named != families.end())
+		{
+			m_anWeaponCode[named - families.begin()] = named->code;
+			m_afAccuracyMod[named - families.begin()] = text.FindNumber();
+		}
 		else
 			text.Reject(text.PeekWord());
 	}
 
-	if (m_afAccuracyMod[MOUNTED_GUN] == 0)
-		set(MOUNTED_GUN, MOUNTED_GUN_ACCURACY);
+	const auto mounted = std::ranges::find(families, WEAPON_MOUNTED, &WeaponFamily::code) - families.begin();
+	if (m_afAccuracyMod[mounted] == 0)
+	{
+		m_anWeaponCode[mounted] = WEAPON_MOUNTED;
+		m_afAccuracyMod[mounted] = MOUNTED_GUN_ACCURACY;
+	}
 	for (float &modifier : m_afAccuracyMod)
 		modifier = std::max(modifier + adjustment, 0.0f);
 }

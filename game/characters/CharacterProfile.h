@@ -2,6 +2,10 @@
 
 #include "game/characters/Arms.h"
 
+#include <cstdint>
+#include <string>
+#include <vector>
+
 class TextReader;
 
 // Each but the player has a node script of its name.
@@ -34,8 +38,8 @@ struct ProfileData
 	CharacterType m_nCharacterType = CHARACTER_TYPE_PLAYER;
 	int32_t m_nPoints = 100; // for his surrender
 	int32_t m_nHvt = -1;
-	std::array<uint32_t, ShootingAccuracy::MODIFIERS> m_anWeaponCode = {}; // 0 for a weapon that it does not name
-	std::array<float, ShootingAccuracy::MODIFIERS> m_afAccuracyMod = {};
+	std::vector<uint32_t> m_anWeaponCode; // as WeaponFamily.cpp lists them; 0 for a weapon that it does not name
+	std::vector<float> m_afAccuracyMod;
 	std::array<PsychStats, 2> m_aPsychStats;
 
 private:

@@ -19,6 +19,7 @@ constexpr std::array<std::string_view, AMMO_TYPES> TYPE_NAMES = {
     "rpkrounds",          "svdrounds",  "aav_cannon_rounds", "bmp_cannon_rounds",
     "brdm_cannon_rounds", "hellfire",   "lav_cannon_rounds", "m1_cannon_rounds",
     "minigunrounds",      "mortar"};
+static_assert(!TYPE_NAMES.back().empty());
 
 constexpr uint32_t EFFECT_COPIES = 3;
 

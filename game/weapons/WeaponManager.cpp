@@ -9,6 +9,9 @@
 #include "game/weapons/WeaponFamily.h"
 #include "game/weapons/WeaponNode.h"
 
+#include <algorithm>
+#include <cassert>
+
 WeaponManager *gWeaponManager = nullptr;
 
 namespace
@@ -19,13 +22,19 @@ struct WeaponData
 	WeaponType kind;
 };
 
-// Saved games know a weapon by its place here.
-constexpr WeaponData TYPES[WeaponManager::NUM_TYPES] = {
-    {"pistol_m1911", WEAPONTYPE_PISTOL},   {"rifle_ak74", WEAPONTYPE_RIFLE},    {"rifle_m16", WEAPONTYPE_RIFLE},
-    {"rifle_m16_scope", WEAPONTYPE_RIFLE}, {"rifle_m203", WEAPONTYPE_RIFLE},    {"rifle_m203_iron", WEAPONTYPE_RIFLE},
-    {"rifle_m249", WEAPONTYPE_RIFLE},      {"rifle_m40", WEAPONTYPE_RIFLE},     {"rifle_m590", WEAPONTYPE_RIFLE},
-    {"rifle_rpg7", WEAPONTYPE_RIFLE},      {"rifle_rpk", WEAPONTYPE_RIFLE},     {"rifle_svd", WEAPONTYPE_RIFLE},
-    {"grenade_m67", WEAPONTYPE_GRENADE},   {"grenade_m8hc", WEAPONTYPE_GRENADE}};
+// Saved games know a weapon by its place here, so a new one comes last.
+constexpr WeaponData TYPES[] = {
+    {"pistol_m1911", WEAPONTYPE_PISTOL},   {"rifle_ak74", WEAPONTYPE_RIFLE},     {"rifle_m16", WEAPONTYPE_RIFLE},
+    {"rifle_m16_scope", WEAPONTYPE_RIFLE}, {"rifle_m203", WEAPONTYPE_RIFLE},     {"rifle_m203_iron", WEAPONTYPE_RIFLE},
+    {"rifle_m249", WEAPONTYPE_RIFLE},      {"rifle_m40", WEAPONTYPE_RIFLE},      {"rifle_m590", WEAPONTYPE_RIFLE},
+    {"rifle_rpg7", WEAPONTYPE_RIFLE},      {"rifle_rpk", WEAPONTYPE_RIFLE},      {"rifle_svd", WEAPONTYPE_RIFLE},
+    {"grenade_m67", WEAPONTYPE_GRENADE},   {"grenade_m8hc", WEAPONTYPE_GRENADE}, {"", WEAPONTYPE_ANY}}; // none
+static_assert(std::size(TYPES) == WEAPON_TYPES && TYPES[NO_WEAPON_TYPE].kind == WEAPONTYPE_ANY);
+
+bool IsType(uint32_t index)
+{
+	return index < WEAPON_TYPES && index != NO_WEAPON_TYPE;
+}
 
 void BuildFirstPersonModel(WeaponNode &prototype, const std::string &typeName)
 {
@@ -56,16 +65,16 @@ WeaponNode *WeaponManager::AcquireWeapon(const char *typeName, const char *nodeN
                                          WeaponType kind)
 {
 	const uint32_t index = WeaponTypeIDFromTypeString(typeName);
-	if (index < NUM_TYPES && (kind == WEAPONTYPE_ANY || kind == TYPES[index].kind))
+	if (IsType(index) && (kind == WEAPONTYPE_ANY || kind == TYPES[index].kind))
 		return AcquireWeapon(index, nodeName, withFirstPerson);
-	Complain(std::string("weapon \"") + typeName + '"', index < NUM_TYPES ? "is of another kind" : "is unknown");
+	Complain(std::string("weapon \"") + typeName + '"', IsType(index) ? "is of another kind" : "is unknown");
 	return nullptr;
 }
 
 WeaponNode *WeaponManager::AcquireWeapon(uint32_t index, const char *nodeName, bool withFirstPerson)
 {
 	RegisterWeapon(index);
-	if (index >= NUM_TYPES || !m_aPrototypes[index])
+	if (!IsType(index) || !m_aPrototypes[index])
 		return nullptr;
 	WeaponNode *weapon = WeaponNode::From(m_aPrototypes[index]->Duplicate(nodeName, nullptr, nullptr));
 	if (withFirstPerson)
@@ -75,20 +84,21 @@ WeaponNode *WeaponManager::AcquireWeapon(uint32_t index, const char *nodeName, b
 
 void WeaponManager::RegisterWeapon(uint32_t index)
 {
-	if (index >= NUM_TYPES || m_aPrototypes[index])
+	if (!IsType(index) || m_aPrototypes[index])
 		return;
 	auto prototype = LoadPrototype<WeaponNode>(TYPES[index].name, ("wpn" + std::to_string(index)).c_str());
 	if (!prototype)
 		return;
 	prototype->m_nType = static_cast<int32_t>(index);
 	prototype->LoadWeaponData(TYPES[index].name);
+	assert(prototype->GetWeaponCode() != WEAPON_NONE); // WeaponFamily.cpp has a row for each
 	BuildFirstPersonModel(*prototype, TYPES[index].name);
 	m_aPrototypes[index] = std::move(prototype);
 }
 
 void WeaponManager::AcquireFPMeshesForExistingWeapon(WeaponNode *weapon)
 {
-	if (!weapon || weapon->HasFPMeshes() || weapon->GetWeaponType() == WeaponNode::NO_TYPE)
+	if (!weapon || weapon->HasFPMeshes() || weapon->GetWeaponType() == NO_WEAPON_TYPE)
 		return;
 	if (const WeaponNode *prototype = m_aPrototypes[weapon->GetWeaponType()].get())
 		weapon->TakeFPMesh(*prototype);
@@ -96,15 +106,14 @@ void WeaponManager::AcquireFPMeshesForExistingWeapon(WeaponNode *weapon)
 
 uint32_t WeaponManager::WeaponTypeIDFromTypeString(const char *name)
 {
-	uint32_t index = 0;
-	while (index < NUM_TYPES && StringCompare(TYPES[index].name, name, true) != 0)
-		++index;
-	return index;
+	const auto isNamed = [name](const WeaponData &type) { return StringCompare(type.name, name, true) == 0; };
+	const auto found = std::ranges::find_if(TYPES, isNamed);
+	return found == std::end(TYPES) ? NO_WEAPON_TYPE : static_cast<uint32_t>(found - TYPES);
 }
 
 const char *WeaponManager::GetTypeName(uint32_t index)
 {
-	return index < NUM_TYPES ? TYPES[index].name : "";
+	return index < WEAPON_TYPES ? TYPES[index].name : "";
 }
 
 std::string WeaponManager::GetWeaponName(const WeaponNode *weapon, bool alternative)

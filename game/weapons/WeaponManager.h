@@ -13,8 +13,6 @@ class WeaponNode;
 class WeaponManager : public Manager
 {
 public:
-	static constexpr uint32_t NUM_TYPES = 14; // also the index of none
-
 	WeaponManager();
 	~WeaponManager() override;
 	void Cleanup() override;
@@ -26,7 +24,7 @@ public:
 	void RegisterWeapon(uint32_t index); // loads it ahead of its use
 	void AcquireFPMeshesForExistingWeapon(WeaponNode *weapon);
 
-	static uint32_t WeaponTypeIDFromTypeString(const char *name); // ignoring case
+	static uint32_t WeaponTypeIDFromTypeString(const char *name); // ignoring case; NO_WEAPON_TYPE for an unknown one
 	static const char *GetTypeName(uint32_t index);               // empty for none
 	// For the player to read. The rifle with the launcher goes by the rifle's name unless the alternative is asked for.
 	static std::string GetWeaponName(const WeaponNode *weapon, bool alternative);
@@ -35,7 +33,7 @@ public:
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 private:
-	std::array<std::unique_ptr<WeaponNode>, NUM_TYPES> m_aPrototypes;
+	std::array<std::unique_ptr<WeaponNode>, WEAPON_TYPES> m_aPrototypes;
 };
 
 extern WeaponManager *gWeaponManager;

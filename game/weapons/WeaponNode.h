@@ -19,8 +19,6 @@ constexpr NodeClassMask NODECLASS_SMOKE_GRENADE = 0x4000000ull << 32;
 class WeaponNode : public MeshNode
 {
 public:
-	static constexpr int32_t NO_TYPE = -1;
-
 	// ---- Making, copying, ending (WeaponNode.cpp)
 	WeaponNode();
 	~WeaponNode() override;
@@ -31,7 +29,7 @@ public:
 
 	// ---- What it is
 	WeaponCode GetWeaponCode() const { return m_File.nCode; }
-	int32_t GetWeaponType() const { return m_nType; } // its index in the weapon manager, or NO_TYPE
+	int32_t GetWeaponType() const { return m_nType; } // its index in the weapon manager, or NO_WEAPON_TYPE
 	float GetDamageRate() const { return m_File.fDamageRate; }
 	float GetWaitIdlePitchOffset() const { return m_File.fWaitIdlePitchOffset; }
 	float GetOptimumAccuracyRange() const;
@@ -192,7 +190,7 @@ private:
 	void ResetForRestart();
 
 	WeaponFile m_File;
-	int32_t m_nType = NO_TYPE;
+	int32_t m_nType = NO_WEAPON_TYPE;
 	int32_t m_nMode = 0;
 	bool m_bUnlimitedAmmo = false;
 	bool m_bAIHeld = false;

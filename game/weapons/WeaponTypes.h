@@ -25,6 +25,10 @@ enum WeaponCode : uint32_t
 	WEAPON_SVD = FourCC("svd")
 };
 
+// The types that characters carry have the numbers of their rows in WeaponManager.cpp, and so have they in saved games.
+// There 14 has always been none: no type takes that number.
+constexpr int32_t NO_WEAPON_TYPE = 14, WEAPON_TYPES = 15;
+
 enum WeaponType : int32_t
 {
 	WEAPONTYPE_GRENADE = 0,
@@ -42,7 +46,8 @@ enum RateOfFire : uint32_t
 	ROF_SPECIAL = 0x8 // a blow with the butt: the trigger fires nothing
 };
 
-// The kinds of ammunition. Saved games count spare rounds in this order.
+// The kinds of ammunition. Saved games count spare rounds in this order, and only what soldiers can carry: that comes
+// first, and a new kind last of it.
 enum AmmoType : int32_t
 {
 	AMMO_NONE = -1,
@@ -60,6 +65,7 @@ enum AmmoType : int32_t
 	AMMO_RPG7,
 	AMMO_RPK,
 	AMMO_SVD,
+
 	AMMO_AAV_CANNON,
 	AMMO_BMP_CANNON,
 	AMMO_BRDM_CANNON,

@@ -6,8 +6,6 @@
 #include "game/characters/SkinnedCharacterState.h"
 #include "game/weapons/WeaponManager.h"
 
-static_assert(Loadout::NO_WEAPON == WeaponManager::NUM_TYPES);
-
 namespace
 {
 constexpr uint32_t BODY_ARMOR = ARMOR_LIGHT | ARMOR_HEAVY, HEAD_ARMOR = ARMOR_HELMET | ARMOR_HEAVY_HELMET;
@@ -18,7 +16,7 @@ void ReadWeapon(Loadout &loadout, TextReader &text)
 {
 	const std::string name = text.FindValue();
 	loadout.*WEAPON = WeaponManager::WeaponTypeIDFromTypeString(name.c_str());
-	if (loadout.*WEAPON == Loadout::NO_WEAPON)
+	if (loadout.*WEAPON == NO_WEAPON_TYPE)
 		text.Complain("there is no weapon \"" + name + '"');
 }
 

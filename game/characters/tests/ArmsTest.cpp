@@ -71,11 +71,12 @@ TEST_F(ArmedMan, FromEveryWeaponHeReachesEveryOtherSlow)
 			std::apply(takeUp, to);
 		}
 
-	for (uint32_t first = 0; first < WeaponManager::NUM_TYPES; ++first)
-		for (uint32_t second = 0; second < WeaponManager::NUM_TYPES; ++second)
+	for (uint32_t first = 0; first < WEAPON_TYPES; ++first)
+		for (uint32_t second = 0; second < WEAPON_TYPES; ++second)
 		{
 			const std::string one = WeaponManager::GetTypeName(first), other = WeaponManager::GetTypeName(second);
-			if (one.starts_with("grenade") || other.starts_with("grenade") || second < first)
+			if (one.empty() || other.empty() || one.starts_with("grenade") || other.starts_with("grenade") ||
+			    second < first)
 				continue;
 			SCOPED_TRACE(one + " and " + other);
 			Man &man = AddEnemy("man", {0, 500, 0});

@@ -3,6 +3,7 @@
 #include "game/characters/Health.h"
 #include "game/flow/campaign/Campaign.h"
 #include "game/flow/campaign/Medals.h"
+#include "game/weapons/WeaponTypes.h"
 
 #include <array>
 #include <cstdint>
@@ -43,8 +44,8 @@ void HalveBuckets(RoundBuckets &buckets); // each pair becomes one, and the seco
 // What a soldier takes along into the next map, or has again after a restart.
 struct CarriedGear
 {
-	static constexpr int32_t NO_WEAPON = 14;
-	static constexpr size_t AMMO_TYPES = 22;
+	static constexpr int32_t AMMO_KINDS = 22; // the first ones: a saved game has no room for more
+	static_assert(AMMO_KINDS >= AMMO_AAV_CANNON, "soldiers would lose what they carry");
 	enum Slot : int32_t
 	{
 		NOTHING = -1,
@@ -55,15 +56,15 @@ struct CarriedGear
 	};
 	struct Gun
 	{
-		int32_t code = NO_WEAPON;
+		int32_t code = NO_WEAPON_TYPE;
 		std::array<int32_t, 2> rounds = {}; // loaded in each fire mode
 		std::string name;
 	};
 
 	std::array<Gun, 2> guns;              // by slot
 	std::array<int32_t, 2> grenades = {}; // frag, smoke
-	std::array<int32_t, AMMO_TYPES> reserve = {};
-	std::array<uint32_t, AMMO_TYPES> ammoHashes = {}; // which type each reserve is of
+	std::array<int32_t, AMMO_KINDS> reserve = {};
+	std::array<uint32_t, AMMO_KINDS> ammoHashes = {}; // which type each reserve is of
 	int32_t medKits = 0;
 	int32_t lastGun = PRIMARY; // to return to from a grenade
 	int32_t slotInHand = PRIMARY;

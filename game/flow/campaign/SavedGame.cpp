@@ -96,7 +96,7 @@ void ListGear(Record &record, CarriedGear &gear)
 	                 gear.rateOfFire, FixedText(primary.name, LONG_NAME_SIZE),
 	                 FixedText(secondary.name, LONG_NAME_SIZE));
 	for (const CarriedGear::Gun &gun : gear.guns)
-		DemandWithin(record, gun.code, 0, CarriedGear::NO_WEAPON);
+		DemandWithin(record, gun.code, 0, WEAPON_TYPES - 1);
 	DemandWithin(record, gear.lastGun, CarriedGear::PRIMARY, CarriedGear::SECONDARY);
 	DemandWithin(record, gear.slotInHand, CarriedGear::NOTHING, CarriedGear::SMOKE);
 	DemandWithin(record, gear.fireMode, 0, std::ssize(primary.rounds) - 1);

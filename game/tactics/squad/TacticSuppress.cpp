@@ -11,6 +11,7 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/VehicleCallOuts.h"
+#include "game/weapons/WeaponFamily.h"
 #include "game/weapons/WeaponNode.h"
 
 namespace
@@ -18,13 +19,6 @@ namespace
 constexpr uint32_t ORDER_WATCH = ORDER_SUPPRESS | ORDER_COVER | ORDER_TARGET;
 constexpr float NEAR_ENOUGH = 80; // to the place, for his eyes and for his bullets
 constexpr float SURE = 0.45f;
-
-RateOfFire GetSuppressingRate(WeaponCode weapon)
-{
-	if (weapon == WEAPON_M16 || weapon == WEAPON_M203)
-		return ROF_BURST;
-	return weapon == WEAPON_M249 || weapon == WEAPON_RPK || weapon == WEAPON_AK74 ? ROF_AUTOMATIC : ROF_SINGLE;
-}
 } // namespace
 
 void TacticSuppress::Init(KRAbsoluteTime now)
@@ -225,7 +219,7 @@ void TacticSuppress::FireAtPlace()
 		return m_AI.ChooseAimWeapon();
 
 	m_AI.SetLookAt(m_Task.vPlace);
-	weapon->SetRateOfFire(GetSuppressingRate(weapon->GetWeaponCode()));
+	weapon->SetRateOfFire(GetWeaponFamily(weapon->GetWeaponCode()).suppressingRate);
 	const KRVECTOR3 way = m_Task.vPlace - GetPos();
 	const bool mayFire = !m_AI.IsFriendlyInLineOfFire() && LooksAlong(way, NEAR_ENOUGH / Length(way));
 	if (mayFire && !m_Character.GetArms().HasTriggerDown())

@@ -47,8 +47,10 @@ TEST(Weapons, AllOfTheDiscLoadWithoutALineInTheLog)
 	FiringRange range;
 	const auto loadAll = []
 	{
-		for (uint32_t type = 0; type < WeaponManager::NUM_TYPES; ++type)
+		for (uint32_t type = 0; type < WEAPON_TYPES; ++type)
 		{
+			if (type == NO_WEAPON_TYPE)
+				continue;
 			SCOPED_TRACE(WeaponManager::GetTypeName(type));
 			const WeaponNode *weapon = gWeaponManager->AcquireWeapon(type, "gun", true);
 			ASSERT_TRUE(weapon && weapon->GetMultiMesh() && weapon->HasFPMeshes());

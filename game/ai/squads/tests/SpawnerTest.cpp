@@ -407,6 +407,6 @@ TEST(Spawner, ALoadoutsArmourIsPutTogetherLineByLine)
 	    "[accessories]\nrifle rifle_svd\n[weaponry]\npistol pistol_m1911\n[misc]\nbodyarmor 1\nheadarmor 2\n");
 	EXPECT_EQ(Loadout::Read("a").dwArmor, 6u);
 	EXPECT_EQ(Loadout::Read("b").dwArmor, 9u);
-	EXPECT_EQ(Loadout::Read("b").nPrimary, Loadout::NO_WEAPON);
-	EXPECT_NE(Loadout::Read("b").nSecondary, Loadout::NO_WEAPON);
+	EXPECT_EQ(Loadout::Read("b").nPrimary, NO_WEAPON_TYPE);
+	EXPECT_NE(Loadout::Read("b").nSecondary, NO_WEAPON_TYPE);
 }

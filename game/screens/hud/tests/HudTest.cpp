@@ -90,7 +90,7 @@ TEST_F(Hud, TheReticleAsksForAReloadAndTellsOfItWhereTheWeaponIsNotShown)
 TEST_F(Hud, EveryWeaponsNameFitsThePanelInEveryLanguage)
 {
 	std::set<std::string> keys = {"weapon_m250Cal", "weapon_cannon", "ss_position_rifleman"};
-	for (uint32_t type = 0; type < WeaponManager::NUM_TYPES; ++type)
+	for (uint32_t type = 0; type < WEAPON_TYPES; ++type)
 		if (const char *key = GetWeaponFamily(FindWeaponCode(WeaponManager::GetTypeName(type))).shownName)
 			keys.insert(key);
 	XFont *font = gXFontManager->GetXFont("orbit", WeaponPanel::FONT_SIZE);
