@@ -11,6 +11,7 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/tactics/Tactic.h"
 #include "game/vehicles/GroundVehicleNode.h"
 
 #include <algorithm>
@@ -30,7 +31,7 @@ bool HoldsCheckpoint(const HalvecsAI &brain, uint32_t checkpoint)
 	if (character.GetIdentity().m_nHVT != -1 && !character.GetAnimState().IsRestrained())
 		return true;
 	const uint32_t tactic = brain.GetTacticType();
-	if (tactic == NO_TACTIC || tactic == TACTIC_SURRENDER || tactic == TACTIC_RETREAT || tactic == TACTIC_FLEE)
+	if (tactic == NO_TACTIC || Tactic::Has(tactic, TRAIT_LEFT_POST))
 		return false;
 	const Team *team = character.GetTeam();
 	return (!team || team->IsHostile(&gHalvecsApp->GetLocalTeam())) && character.GetSpawner() &&

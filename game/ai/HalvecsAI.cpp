@@ -23,12 +23,6 @@ constexpr float ALWAYS_PINNED = 0.98f;
 
 constexpr KRAbsoluteTime STATE_CHECK_INTERVAL{1000};
 constexpr float DARK_DISTANCE = 600; // who is seen no farther than this stands in the dark
-
-// These end by returning to the one before.
-bool IsInterlude(uint32_t tactic)
-{
-	return tactic == TACTIC_TAKE_COVER || tactic == TACTIC_GRENADE_COVER || tactic == TACTIC_FIND;
-}
 } // namespace
 
 HalvecsAI::HalvecsAI() : m_Tuning(gAIManager->GetTuning())
@@ -218,7 +212,7 @@ void HalvecsAI::DecideTactic(KRAbsoluteTime now)
 	const uint32_t wanted = m_Choice.m_dwWantedTactic, present = GetTacticType();
 	if (wanted != present && wanted != NO_TACTIC_CODE && (m_pTactic || m_Choice.m_bForceTactic))
 	{
-		if (m_pTactic && !IsInterlude(present))
+		if (m_pTactic && !Tactic::Has(present, TRAIT_INTERLUDE))
 			m_Choice.m_dwPrevTactic = present;
 		ForceTactic(wanted);
 		// These two report a stance, and would else be made anew at each think.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/ai/AITuning.h"
+#include "game/ai/HUDState.h"
 #include "game/ai/HalvecsAIState.h"
 #include "game/ai/squads/Psyche.h"
 
@@ -15,31 +16,6 @@ class Variable;
 class WeaponNode;
 struct LookedAt;
 struct Perception;
-
-// What the squad's panel shows of a member
-enum HUDState : int32_t
-{
-	HUD_STATE_NONE = 0,
-	HUD_STATE_COLUMN = 1,
-	HUD_STATE_DOUBLE_COLUMN = 2,
-	HUD_STATE_TAKING_DOWN = 3,
-	HUD_STATE_FLANKING = 4,
-	HUD_STATE_GOING_TO = 5,
-	HUD_STATE_CLOSED_FORMATION = 6,
-	HUD_STATE_OPEN_FORMATION = 7,
-	HUD_STATE_HOLDING_FIRE = 8,
-	HUD_STATE_FIRING = 9,
-	HUD_STATE_SUPPRESSING = 10,
-	HUD_STATE_COVERING = 11,
-	HUD_STATE_RESTRAINING = 12,
-	HUD_STATE_TARGETING = 13,
-	HUD_STATE_ON_LADDER = 15,
-	HUD_STATE_DOWN = 16,
-	HUD_STATE_AT_GUN = 19,
-	HUD_STATE_STACKING = 21,
-	HUD_STATE_STACKED = 22,
-	HUD_STATE_DEAD = 24
-};
 
 // The brain of one character whom no player steers. It knows what he has noticed and what he was ordered, runs one
 // tactic at a time, and drives him by the same body commands as a player's hands. It walks him in every frame, but

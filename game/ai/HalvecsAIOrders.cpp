@@ -4,8 +4,7 @@
 #include "game/ai/squads/LookedAt.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
-#include "game/tactics/squad/TacticColumn.h"
-#include "game/tactics/squad/TacticTakeDown.h"
+#include "game/tactics/Tactic.h"
 
 namespace
 {
@@ -176,39 +175,5 @@ HUDState HalvecsAI::GetHUDMovementState() const
 		return m_pCharacter->IsDead() ? HUD_STATE_DEAD : HUD_STATE_DOWN;
 	if (m_pCharacter->m_pLadder)
 		return HUD_STATE_ON_LADDER;
-
-	switch (GetTacticType())
-	{
-	case TACTIC_GO_TO:
-	case TACTIC_FIND:
-		return HUD_STATE_GOING_TO;
-	case TACTIC_CLOSED_FORMATION:
-		return HUD_STATE_CLOSED_FORMATION;
-	case TACTIC_OPEN_FORMATION:
-		return HUD_STATE_OPEN_FORMATION;
-	case TACTIC_FLANK:
-		return HUD_STATE_FLANKING;
-	case TACTIC_ENGAGE_FIXED:
-		return HUD_STATE_AT_GUN;
-	case TACTIC_COLUMN:
-	{
-		const auto &column = static_cast<const TacticColumn &>(*m_pTactic);
-		return column.InDoubleColumn() && !column.IsOnSecondFile() ? HUD_STATE_DOUBLE_COLUMN : HUD_STATE_COLUMN;
-	}
-	case TACTIC_TAKE_DOWN:
-	{
-		const auto &takeDown = static_cast<const TacticTakeDown &>(*m_pTactic);
-		return takeDown.HasLeftStack() ? HUD_STATE_TAKING_DOWN
-		       : takeDown.IsStacked()  ? HUD_STATE_STACKED
-		                               : HUD_STATE_STACKING;
-	}
-	case TACTIC_SUPPRESS:
-		return HasOrder(ORDER_SUPPRESS)   ? HUD_STATE_SUPPRESSING
-		       : HasOrder(ORDER_COVER)    ? HUD_STATE_COVERING
-		       : HasOrder(ORDER_TARGET)   ? HUD_STATE_TARGETING
-		       : HasOrder(ORDER_RESTRAIN) ? HUD_STATE_RESTRAINING
-		                                  : HUD_STATE_NONE;
-	default:
-		return HUD_STATE_NONE;
-	}
+	return m_pTactic->GetHUDState();
 }

@@ -5,6 +5,7 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/squads/TeamMembers.h"
+#include "game/tactics/Tactic.h"
 #include "game/vehicles/GroundVehicleNode.h"
 
 #include <algorithm>
@@ -27,10 +28,6 @@ constexpr float HEAD_PITCH_SHARE = 0.6f, HEAD_PITCH_SHARE_ON_TRUCK = 0.8f, HEAD_
 constexpr float LEAN_SHARE = 0.5f, LEAN_SHARE_IN_NEST = 0.75f;
 // On a truck he stoops to fire upwards.
 constexpr float STOOP_PER_DEGREE = 0.6f, DEEPEST_STOOP = -10, HIGHEST_STRETCH = 0.3f;
-
-constexpr TacticCode TOO_BUSY_FOR_A_GUN[] = {TACTIC_FIND,      TACTIC_FLEE,     TACTIC_GRENADE_COVER,
-                                             TACTIC_SURRENDER, TACTIC_CORPSMAN, TACTIC_HALVEC_SNIPER,
-                                             TACTIC_SNIPER};
 
 int32_t GetSpaceOf(const Node &node)
 {
@@ -151,7 +148,7 @@ bool SkinnedCharacterNode::CanBeSummoned(const GroundVehicleNode *vehicle) const
 	    !IsVisible() || GetCarrier())
 		return false;
 	if (m_Identity.HasHvtNumber() || m_Identity.m_bHvtType5 || m_Identity.m_bHvtType6 ||
-	    std::ranges::count(TOO_BUSY_FOR_A_GUN, GetTacticOf(*this)))
+	    Tactic::Has(GetTacticOf(*this), TRAIT_TOO_BUSY_FOR_GUN))
 		return false;
 	return !vehicle || gObstacleManager->SpaceReachableFromSpace(GetSpaceOf(*this), GetSpaceOf(*vehicle), false);
 }

@@ -3,6 +3,7 @@
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/foundation/KRTypes.h"
+#include "game/ai/HUDState.h"
 #include "game/characters/BodyCommand.h"
 #include "game/tactics/TacticCode.h"
 
@@ -21,6 +22,17 @@ struct AITarget;
 struct CoverPoint;
 struct InfoPoint;
 
+// What others go by who do not know the class. Each tactic's stand in TacticFactory.cpp.
+enum TacticTrait : uint32_t
+{
+	TRAIT_NONE = 0,
+	TRAIT_INTERLUDE = 0x1,        // ends by returning to the one before
+	TRAIT_FORMATION = 0x2,        // the squad marches in it
+	TRAIT_TOO_BUSY_FOR_GUN = 0x4, // no vehicle calls him to its gun
+	TRAIT_LEFT_POST = 0x8,        // he holds no checkpoint any more
+	TRAIT_DEFEATED = 0x10         // nor does he fight beside others
+};
+
 // What a brain's soldier is doing now. At each think the brain asks it which tactic it wants next, then lets it act; a
 // tactic never switches by itself. This base does nothing of its own ("none"), and holds what all share: obeying
 // orders, the control of fire, and the use of cover.
@@ -30,6 +42,7 @@ public:
 	// Ready to run, with the brain's order bits set that the code stands for. Null for a code that names none.
 	static std::unique_ptr<Tactic> Create(uint32_t code, HalvecsAI &ai, KRAbsoluteTime now);
 	static bool Exists(uint32_t code);
+	static bool Has(uint32_t code, TacticTrait trait); // false for a code that names none
 
 	explicit Tactic(HalvecsAI &ai);
 	Tactic(const Tactic &) = delete;
@@ -39,6 +52,7 @@ public:
 	// For the brain
 	virtual uint32_t GetType() const { return TACTIC_NONE; }
 	virtual std::string GetString() const { return "Doing Nothing"; } // for whoever looks for faults
+	virtual HUDState GetHUDState() const { return HUD_STATE_NONE; }   // while nothing worse befalls him
 	virtual void Init(KRAbsoluteTime now);
 	virtual void DecideTactic(KRAbsoluteTime now); // writes the brain's wanted code
 	virtual void Refresh(KRAbsoluteTime now);

@@ -21,6 +21,7 @@
 #include "game/tactics/squad/TacticTakeDown.h"
 
 #include <algorithm>
+#include <cassert>
 
 namespace
 {
@@ -41,16 +42,17 @@ struct Kind
 {
 	TacticCode nCode;
 	std::unique_ptr<Tactic> (*make)(HalvecsAI &ai);
+	uint32_t dwTraits = TRAIT_NONE;
 	uint32_t dwOrders = 0; // that it gives him
 };
 
 constexpr Kind KINDS[] = {
     {TACTIC_NONE, Make<Tactic>},
-    {TACTIC_AGGRESSIVE, Make<TacticEngage>, ORDER_AGGRESSIVE},
-    {TACTIC_CAUTIOUS, Make<TacticEngage>, ORDER_CAUTIOUS},
-    {TACTIC_DEFENSIVE, Make<TacticEngage>, ORDER_DEFENSIVE},
-    {TACTIC_GUARD, Make<TacticEngage>, ORDER_GUARD},
-    {TACTIC_GUARD_LEADER, Make<TacticEngage>, ORDER_GUARD | ORDER_FOLLOW},
+    {TACTIC_AGGRESSIVE, Make<TacticEngage>, TRAIT_NONE, ORDER_AGGRESSIVE},
+    {TACTIC_CAUTIOUS, Make<TacticEngage>, TRAIT_NONE, ORDER_CAUTIOUS},
+    {TACTIC_DEFENSIVE, Make<TacticEngage>, TRAIT_NONE, ORDER_DEFENSIVE},
+    {TACTIC_GUARD, Make<TacticEngage>, TRAIT_NONE, ORDER_GUARD},
+    {TACTIC_GUARD_LEADER, Make<TacticEngage>, TRAIT_NONE, ORDER_GUARD | ORDER_FOLLOW},
     {TACTIC_ENGAGE, Make<TacticEngage>},
     {TACTIC_PATH_ONCE, Make<TacticFollowPath, TACTIC_PATH_ONCE>},
     {TACTIC_PATH_ROUND, Make<TacticFollowPath, TACTIC_PATH_ROUND>},
@@ -59,33 +61,39 @@ constexpr Kind KINDS[] = {
     {TACTIC_CHARGE, Make<TacticCharge>},
     {TACTIC_CIVILIAN, Make<TacticCivilian>},
     {TACTIC_ENGAGE_FIXED, Make<TacticEngageFixed>},
-    {TACTIC_FIND, Make<TacticFind>},
-    {TACTIC_FLEE, Make<TacticFlee>},
-    {TACTIC_GRENADE_COVER, Make<TacticGrenadeCover>},
-    {TACTIC_RETREAT, Make<TacticRetreat>},
+    {TACTIC_FIND, Make<TacticFind>, TRAIT_INTERLUDE | TRAIT_TOO_BUSY_FOR_GUN},
+    {TACTIC_FLEE, Make<TacticFlee>, TRAIT_TOO_BUSY_FOR_GUN | TRAIT_LEFT_POST | TRAIT_DEFEATED},
+    {TACTIC_GRENADE_COVER, Make<TacticGrenadeCover>, TRAIT_INTERLUDE | TRAIT_TOO_BUSY_FOR_GUN},
+    {TACTIC_RETREAT, Make<TacticRetreat>, TRAIT_LEFT_POST},
     {TACTIC_SEARCH, Make<TacticSearch>},
-    {TACTIC_SNIPER, Make<TacticSniper>},
+    {TACTIC_SNIPER, Make<TacticSniper>, TRAIT_TOO_BUSY_FOR_GUN},
     {TACTIC_STAY_PUT, Make<TacticStayPut>},
-    {TACTIC_SURRENDER, Make<TacticSurrender>},
-    {TACTIC_TAKE_COVER, Make<TacticTakeCover>},
+    {TACTIC_SURRENDER, Make<TacticSurrender>, TRAIT_TOO_BUSY_FOR_GUN | TRAIT_LEFT_POST | TRAIT_DEFEATED},
+    {TACTIC_TAKE_COVER, Make<TacticTakeCover>, TRAIT_INTERLUDE},
     {TACTIC_WANDER, Make<TacticWander>},
-    {TACTIC_CLOSED_FORMATION, Make<TacticFormationClosed>},
-    {TACTIC_OPEN_FORMATION, MakeOpenFormation, ORDER_FOLLOW},
-    {TACTIC_COLUMN, Make<TacticColumn>},
+    {TACTIC_CLOSED_FORMATION, Make<TacticFormationClosed>, TRAIT_FORMATION},
+    {TACTIC_OPEN_FORMATION, MakeOpenFormation, TRAIT_FORMATION, ORDER_FOLLOW},
+    {TACTIC_COLUMN, Make<TacticColumn>, TRAIT_FORMATION},
     {TACTIC_GO_TO, Make<TacticHalvecsGoTo>},
     {TACTIC_HOLD, Make<TacticHalvecsHold>},
     {TACTIC_SUPPRESS, Make<TacticSuppress>},
     {TACTIC_FLANK, Make<TacticFlank>},
     {TACTIC_GRENADE, Make<TacticGrenade>},
     {TACTIC_TAKE_DOWN, Make<TacticTakeDown>},
-    {TACTIC_CORPSMAN, Make<TacticCorpsman>},
-    {TACTIC_HALVEC_SNIPER, Make<TacticHalvecSniper>},
+    {TACTIC_CORPSMAN, Make<TacticCorpsman>, TRAIT_TOO_BUSY_FOR_GUN},
+    {TACTIC_HALVEC_SNIPER, Make<TacticHalvecSniper>, TRAIT_TOO_BUSY_FOR_GUN},
 };
 } // namespace
 
 bool Tactic::Exists(uint32_t code)
 {
 	return std::ranges::count(KINDS, code, &Kind::nCode) > 0;
+}
+
+bool Tactic::Has(uint32_t code, TacticTrait trait)
+{
+	const Kind *kind = std::ranges::find(KINDS, code, &Kind::nCode);
+	return kind != std::end(KINDS) && kind->dwTraits & trait;
 }
 
 std::unique_ptr<Tactic> Tactic::Create(uint32_t code, HalvecsAI &ai, KRAbsoluteTime now)
@@ -97,5 +105,6 @@ std::unique_ptr<Tactic> Tactic::Create(uint32_t code, HalvecsAI &ai, KRAbsoluteT
 	ai.AllowReplan(); // the last tactic's plan must not cost this one its first
 	std::unique_ptr<Tactic> tactic = kind->make(ai);
 	tactic->Init(now);
+	assert(code == TACTIC_NONE || tactic->GetType() != TACTIC_NONE); // each class names itself
 	return tactic;
 }

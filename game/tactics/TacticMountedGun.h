@@ -13,6 +13,7 @@ public:
 
 	uint32_t GetType() const override { return TACTIC_FIND; }
 	std::string GetString() const override { return "GotoMachineGun"; }
+	HUDState GetHUDState() const override { return HUD_STATE_GOING_TO; }
 	void Init(KRAbsoluteTime now) override;
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override;
@@ -39,6 +40,7 @@ public:
 
 	uint32_t GetType() const override { return TACTIC_ENGAGE_FIXED; }
 	std::string GetString() const override { return "Engaging from vehicle"; }
+	HUDState GetHUDState() const override { return HUD_STATE_AT_GUN; }
 	void Init(KRAbsoluteTime now) override;
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override { AttackIfPossible(now); }

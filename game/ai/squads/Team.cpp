@@ -285,10 +285,7 @@ bool Team::AnyUndefeatedTeammateIsWithinDistance(int32_t slot, float distance) c
 {
 	const SkinnedCharacterNode *member = GetMember(slot);
 	const auto fits = [&](const SkinnedCharacterNode &other)
-	{
-		const uint32_t tactic = GetTacticOf(other);
-		return &other != member && IsActive(other) && tactic != TACTIC_SURRENDER && tactic != TACTIC_FLEE;
-	};
+	{ return &other != member && IsActive(other) && !Tactic::Has(GetTacticOf(other), TRAIT_DEFEATED); };
 	return member && FindNearest(member->GetPos(), distance, fits);
 }
 

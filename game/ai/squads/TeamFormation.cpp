@@ -4,17 +4,13 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/squads/TeamMembers.h"
+#include "game/tactics/Tactic.h"
 
 namespace
 {
 constexpr float CRUMB_SPACING = 16;
 constexpr float CRUMB_PROGRESS = 48; // from the one two back: who turns on the spot leaves none
 constexpr float ROOM_TO_MOVE = 1.1f; // times the spacing
-
-bool IsFormation(uint32_t tactic)
-{
-	return tactic == TACTIC_CLOSED_FORMATION || tactic == TACTIC_OPEN_FORMATION || tactic == TACTIC_COLUMN;
-}
 
 float GroundDistance(KRVECTOR3 a, KRVECTOR3 b)
 {
@@ -48,14 +44,14 @@ int32_t FindManAhead(const Team &team, int32_t slot)
 void Team::SetTeamFormationTactic(uint32_t tactic)
 {
 	m_dwFormationTactic = tactic;
-	if (!IsFormation(tactic))
+	if (!Tactic::Has(tactic, TRAIT_FORMATION))
 		return;
 	const FormationKind column = m_bDoubleColumn ? FORMATION_DOUBLE_COLUMN : FORMATION_SINGLE_COLUMN;
 	for (int32_t slot = 1; slot < SLOTS; ++slot)
 	{
 		const SkinnedCharacterNode *mate = GetMember(slot);
 		const uint32_t present = mate ? GetTacticOf(*mate) : NO_TACTIC;
-		if (present == tactic || !(IsFormation(present) || present == TACTIC_NONE))
+		if (present == tactic || !(Tactic::Has(present, TRAIT_FORMATION) || present == TACTIC_NONE))
 			continue;
 		m_nFormationKind = tactic == TACTIC_COLUMN           ? column
 		                   : tactic == TACTIC_OPEN_FORMATION ? FORMATION_OPEN

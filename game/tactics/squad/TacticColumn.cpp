@@ -13,6 +13,11 @@ namespace
 constexpr float LEFT_BEHIND = 400; // by this much he does not wait at the road's end
 }
 
+HUDState TacticColumn::GetHUDState() const
+{
+	return InDoubleColumn() && !m_bOnSecondFile ? HUD_STATE_DOUBLE_COLUMN : HUD_STATE_COLUMN;
+}
+
 void TacticColumn::Init(KRAbsoluteTime now)
 {
 	Tactic::Init(now);

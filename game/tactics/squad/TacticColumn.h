@@ -14,6 +14,7 @@ public:
 
 	uint32_t GetType() const override { return TACTIC_COLUMN; }
 	std::string GetString() const override { return "Column: "; }
+	HUDState GetHUDState() const override;
 	void Init(KRAbsoluteTime now) override;
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override;

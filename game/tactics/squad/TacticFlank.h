@@ -11,6 +11,7 @@ public:
 
 	uint32_t GetType() const override { return TACTIC_FLANK; }
 	std::string GetString() const override { return "FLANKING: "; }
+	HUDState GetHUDState() const override { return HUD_STATE_FLANKING; }
 	void Init(KRAbsoluteTime now) override; // again for each new order
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override;

@@ -11,6 +11,7 @@ public:
 
 	uint32_t GetType() const override { return m_bOpen ? TACTIC_OPEN_FORMATION : TACTIC_CLOSED_FORMATION; }
 	std::string GetString() const override { return m_bOpen ? "Open Formation: " : "Closed Formation: "; }
+	HUDState GetHUDState() const override { return m_bOpen ? HUD_STATE_OPEN_FORMATION : HUD_STATE_CLOSED_FORMATION; }
 	void Init(KRAbsoluteTime now) override;
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override;

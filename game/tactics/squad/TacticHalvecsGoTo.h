@@ -11,6 +11,7 @@ public:
 
 	uint32_t GetType() const override { return TACTIC_GO_TO; }
 	std::string GetString() const override { return "HalvecsHolding"; }
+	HUDState GetHUDState() const override { return HUD_STATE_GOING_TO; }
 	void Init(KRAbsoluteTime now) override;
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override;

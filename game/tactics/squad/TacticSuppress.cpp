@@ -21,6 +21,15 @@ constexpr float NEAR_ENOUGH = 80; // to the place, for his eyes and for his bull
 constexpr float SURE = 0.45f;
 } // namespace
 
+HUDState TacticSuppress::GetHUDState() const
+{
+	return m_AI.HasOrder(ORDER_SUPPRESS)   ? HUD_STATE_SUPPRESSING
+	       : m_AI.HasOrder(ORDER_COVER)    ? HUD_STATE_COVERING
+	       : m_AI.HasOrder(ORDER_TARGET)   ? HUD_STATE_TARGETING
+	       : m_AI.HasOrder(ORDER_RESTRAIN) ? HUD_STATE_RESTRAINING
+	                                       : HUD_STATE_NONE;
+}
+
 void TacticSuppress::Init(KRAbsoluteTime now)
 {
 	Tactic::Init(now);

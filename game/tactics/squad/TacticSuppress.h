@@ -11,6 +11,7 @@ public:
 
 	uint32_t GetType() const override { return TACTIC_SUPPRESS; }
 	std::string GetString() const override { return "Suppressing:"; }
+	HUDState GetHUDState() const override;
 	void Init(KRAbsoluteTime now) override;
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override;

@@ -17,6 +17,11 @@ constexpr int32_t PAUSE_BETWEEN_MEN = 650; // milliseconds, through the door
 constexpr KRAbsoluteTime TO_SETTLE{300}, UNTIL_BLAST{4000}, DOOR_STAYS_OPEN{3000}, DUST_SETTLES{3000}, LINGER{5000};
 } // namespace
 
+HUDState TacticTakeDown::GetHUDState() const
+{
+	return HasLeftStack() ? HUD_STATE_TAKING_DOWN : IsStacked() ? HUD_STATE_STACKED : HUD_STATE_STACKING;
+}
+
 void TacticTakeDown::Init(KRAbsoluteTime now)
 {
 	Tactic::Init(now);

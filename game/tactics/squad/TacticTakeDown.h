@@ -15,6 +15,7 @@ public:
 
 	uint32_t GetType() const override { return TACTIC_TAKE_DOWN; }
 	std::string GetString() const override { return "HalvecsTakeDown"; }
+	HUDState GetHUDState() const override;
 	void Init(KRAbsoluteTime now) override;
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override;
