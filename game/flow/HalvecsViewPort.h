@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/scene/cameras/ViewPortField.h"
+#include "game/screens/hud/HudItem.h"
 #include "game/screens/hud/ReticleContext.h"
 
 #include <array>
@@ -18,19 +19,6 @@ class SkinnedCharacterNode;
 class TeamMemberHUD;
 class TextField;
 class ZoomSights;
-
-// What the player may switch off in the HUD.
-enum HudItem : uint32_t
-{
-	HUD_WEAPON = 0x1,
-	HUD_SQUAD_PANELS = 0x2,
-	HUD_PLAYER_PANEL = 0x4,
-	HUD_RADAR = 0x8,
-	HUD_RIFLEMAN_PANEL = 0x10,
-	HUD_NAMES = 0x20,
-	HUD_HINTS = 0x40,
-	HUD_EVERYTHING = 0x7F
-};
 
 // The player's view of the game ("mainview"), with the HUD over it.
 class HalvecsViewPort : public ViewPortField

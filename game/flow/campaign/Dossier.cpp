@@ -19,6 +19,9 @@ constexpr const char *CURRENT_FILE = "Current.txt"; // names the profile that wa
 constexpr uint32_t CURRENT_NAME_SIZE = Dossier::LONGEST_NAME + 1;
 constexpr uint32_t MAGIC = 0xFEED0007;
 constexpr uint32_t DOSSIER_NAME_SIZE = 64;
+// The file tells of the first seven items whether they show, and of later ones whether they are hidden: to an older
+// profile they are new, and show.
+constexpr uint32_t LATER_HUD_ITEMS = HUD_EVERYTHING & ~0x7Fu;
 
 // False for what no profile can hold.
 bool ListDossier(Record &record, DossierSaveData &data)
@@ -28,7 +31,9 @@ bool ListDossier(Record &record, DossierSaveData &data)
 	                 data.unlockedLevel, data.unlockedMission, StoredAs<uint32_t>(data.campaignCompleted));
 	for (KeyConfig::Key &key : data.keyConfig.keys)
 		record.BigEndian(key.device, key.input);
-	record.BigEndian(StoredAs<uint32_t>(data.invertLook), data.hudItems);
+	uint32_t hudItems = data.hudItems ^ LATER_HUD_ITEMS;
+	record.BigEndian(StoredAs<uint32_t>(data.invertLook), hudItems);
+	data.hudItems = hudItems ^ LATER_HUD_ITEMS;
 	return !record.HasFailed() && magic == MAGIC && data.face < Platoon::MOST_MEMBERS && data.gameSlot >= 0 &&
 	       data.unlockedLevel < MOST_LEVELS && data.unlockedMission < MOST_MISSIONS;
 }

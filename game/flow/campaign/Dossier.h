@@ -1,5 +1,7 @@
 #pragma once
 
+#include "game/screens/hud/HudItem.h"
+
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -35,7 +37,7 @@ struct DossierSaveData
 	bool campaignCompleted = false; // the saved game is over and cannot be resumed
 	KeyConfig keyConfig;
 	bool invertLook = false;
-	uint32_t hudItems = 127; // a bit for each item of the HUD that shows
+	uint32_t hudItems = HUD_EVERYTHING; // those that show
 };
 
 // The player's profile, which owns his campaign. Whatever fails to be saved is told to him on the screen.

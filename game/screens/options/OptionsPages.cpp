@@ -5,32 +5,39 @@
 #include "engine/script/Variable.h"
 #include "engine/script/Words.h"
 #include "engine/settings/KRPreferences.h"
+#include "engine/ui/CycleField.h"
 #include "engine/ui/ScrollBar.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/screens/Widgets.h"
 
+#include <cassert>
 #include <cstring>
 #include <string>
+
+struct HudSwitch
+{
+	HudItem item;
+	uint32_t word;
+	const char *cycle;
+	const char *preview;
+};
 
 namespace
 {
 constexpr const char *ON = "cyon";
 constexpr const char *OFF = "cyof";
-constexpr uint32_t ALL_ITEMS = 127;
 
-struct HudItem
-{
-	uint32_t word;
-	const char *cycle;
-	const char *preview;
+constexpr HudSwitch HUD_SWITCHES[] = {
+    {HUD_WEAPON, FourCC("opwp"), "weapon", "op_gun"},
+    {HUD_SQUAD_PANELS, FourCC("optm"), "team", "op_team"},
+    {HUD_PLAYER_PANEL, FourCC("oppl"), "playerswitch", "op_player"},
+    {HUD_RADAR, FourCC("oprd"), "radar", "op_radar"},
+    {HUD_RIFLEMAN_PANEL, FourCC("oprf"), "rifleman", "op_rifleman"},
+    {HUD_NAMES, FourCC("opna"), "mpnames", "op_names"},
+    {HUD_HINTS, FourCC("ophi"), "hints", "op_hints"},
 };
-constexpr HudItem HUD_ITEMS[] = {
-    {FourCC("opwp"), "weapon", "op_gun"},          {FourCC("optm"), "team", "op_team"},
-    {FourCC("oppl"), "playerswitch", "op_player"}, {FourCC("oprd"), "radar", "op_radar"},
-    {FourCC("oprf"), "rifleman", "op_rifleman"},   {FourCC("opna"), "mpnames", "op_names"},
-    {FourCC("ophi"), "hints", "op_hints"},
-};
+static_assert(1u << std::size(HUD_SWITCHES) == HUD_EVERYTHING + 1, "an item of the HUD has no switch");
 
 bool IsOn(const std::string &choice)
 {
@@ -96,40 +103,41 @@ int32_t OptionsMain::HandleCommand(const char *word, Variable **arguments, int32
 
 int32_t OptionsHud::Init()
 {
-	m_nItems = gDossier ? gDossier->GetHUDItems() : ALL_ITEMS;
+	m_nItems = gDossier ? gDossier->GetHUDItems() : HUD_EVERYTHING;
 	ShowItems();
 	return 1;
 }
 
 void OptionsHud::ShowItems()
 {
-	for (size_t i = 0; i < std::size(HUD_ITEMS); ++i)
+	for (const HudSwitch &item : HUD_SWITCHES)
 	{
-		ShowOnOff(*this, HUD_ITEMS[i].cycle, m_nItems >> i & 1);
-		ShowPreview(i);
+		assert(FindWidget<CycleField>(*this, item.cycle)); // in optionshud-wii.txt
+		ShowOnOff(*this, item.cycle, m_nItems & item.item);
+		ShowPreview(item);
 	}
 }
 
-void OptionsHud::ShowPreview(size_t item)
+void OptionsHud::ShowPreview(const HudSwitch &item)
 {
-	if (Field *preview = GetChildByName(HUD_ITEMS[item].preview))
-		preview->SetFieldVisible(m_nItems >> item & 1);
+	if (Field *preview = GetChildByName(item.preview))
+		preview->SetFieldVisible(m_nItems & item.item);
 }
 
-void OptionsHud::ChooseItem(size_t item, const std::string &choice)
+void OptionsHud::ChooseItem(const HudSwitch &item, const std::string &choice)
 {
 	if (IsOn(choice))
-		m_nItems |= 1u << item;
+		m_nItems |= item.item;
 	else if (FourCC(choice.c_str()) == FourCC(OFF))
-		m_nItems &= ~(1u << item);
+		m_nItems &= ~item.item;
 	ShowPreview(item);
 }
 
 int32_t OptionsHud::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
-	for (size_t item = 0; item < std::size(HUD_ITEMS); ++item)
+	for (const HudSwitch &item : HUD_SWITCHES)
 	{
-		if (FourCC(word) != HUD_ITEMS[item].word)
+		if (FourCC(word) != item.word)
 			continue;
 		if (const Arguments in(arguments, count, result); in.Has(0))
 			ChooseItem(item, in.Text(0));
@@ -140,7 +148,7 @@ int32_t OptionsHud::HandleCommand(const char *word, Variable **arguments, int32_
 	    {"defaults", ANY,
 	     [](auto &page, Arguments)
 	     {
-		     page.m_nItems = ALL_ITEMS;
+		     page.m_nItems = HUD_EVERYTHING;
 		     page.ShowItems();
 	     }},
 	    {"setall", ANY,

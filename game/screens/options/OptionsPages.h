@@ -1,15 +1,18 @@
 #pragma once
 
 #include "engine/ui/MenuField.h"
+#include "game/screens/hud/HudItem.h"
 
 #include <cstddef>
 #include <cstdint>
 
 class CycleField;
 class SoundPlayer;
+struct HudSwitch;
 
 // The pages of the options, each built by its own layout script. Their widgets send them commands; a widget that the
-// layout leaves out is not missed. What a page changes acts at once, but only "appl" stores it.
+// layout leaves out is not missed, but for a switch of the HUD. What a page changes acts at once, but only "appl"
+// stores it.
 
 class OptionsMain : public MenuField
 {
@@ -37,10 +40,10 @@ public:
 
 private:
 	void ShowItems();
-	void ChooseItem(size_t item, const std::string &choice);
-	void ShowPreview(size_t item);
+	void ChooseItem(const HudSwitch &item, const std::string &choice);
+	void ShowPreview(const HudSwitch &item);
 
-	uint32_t m_nItems = 127; // a bit for each
+	uint32_t m_nItems = HUD_EVERYTHING;
 };
 
 // Volumes, and the remote's speaker. Leaving without "appl" brings the stored ones back.
