@@ -9,6 +9,35 @@
 class CharacterOBB;
 class LadderNode;
 
+// The bones of the skeleton that all people share, which have a hit box of the same number.
+enum BodyBone : int32_t
+{
+	BONE_PELVIS,
+	BONE_SPINE,
+	BONE_R_THIGH,
+	BONE_R_CALF,
+	BONE_R_FOOT,
+	BONE_R_TOE,
+	BONE_L_THIGH,
+	BONE_L_CALF,
+	BONE_L_FOOT,
+	BONE_L_TOE,
+	BONE_TWIST, // of the trunk
+	BONE_CHEST,
+	BONE_SHOULDERS,
+	BONE_R_CLAVICLE,
+	BONE_R_ARM,
+	BONE_R_FOREARM,
+	BONE_R_HAND,
+	BONE_L_CLAVICLE,
+	BONE_L_ARM,
+	BONE_L_FOREARM,
+	BONE_L_HAND,
+	BONE_NECK,
+	BONE_HEAD,
+	BONE_PACK
+};
+
 // What the physics tells a character about his last move and about what has run into him. He reads and clears it.
 struct CharacterContacts
 {

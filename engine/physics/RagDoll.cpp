@@ -2,6 +2,7 @@
 
 #include "engine/collision/CharacterOBB.h"
 #include "engine/foundation/KRMath.h"
+#include "engine/mesh/CharacterBody.h"
 #include "engine/mesh/animation/SimpleBone.h"
 #include "engine/scene/BoneNode.h"
 
@@ -46,17 +47,17 @@ enum Part
 };
 
 constexpr PartPlan PLANS[RagDoll::PARTS] = {
-    {0, -1, 16, false, {}, 0, 0},
-    {11, PELVIS, 20, false, {0, -0.2f, 1}, 25, 25},
-    {22, CHEST, 6, false, {0, -0.1f, 1}, 35, 50},
-    {2, PELVIS, 8, false, {0.15f, -0.6f, -1}, 45, 25},
-    {3, RIGHT_THIGH, 6, true, {0, 1, 0}, 120, 0},
-    {6, PELVIS, 8, false, {0.15f, -0.6f, -1}, 45, 25},
-    {7, LEFT_THIGH, 6, true, {0, 1, 0}, 120, 0},
-    {14, CHEST, 3, false, {1, -0.5f, -0.5f}, 80, 60},
-    {15, RIGHT_ARM, 3, true, {0, -1, 0}, 130, 0},
-    {18, CHEST, 3, false, {1, -0.5f, -0.5f}, 80, 60},
-    {19, LEFT_ARM, 3, true, {0, -1, 0}, 130, 0},
+    {BONE_PELVIS, -1, 16, false, {}, 0, 0},
+    {BONE_CHEST, PELVIS, 20, false, {0, -0.2f, 1}, 25, 25},
+    {BONE_HEAD, CHEST, 6, false, {0, -0.1f, 1}, 35, 50},
+    {BONE_R_THIGH, PELVIS, 8, false, {0.15f, -0.6f, -1}, 45, 25},
+    {BONE_R_CALF, RIGHT_THIGH, 6, true, {0, 1, 0}, 120, 0},
+    {BONE_L_THIGH, PELVIS, 8, false, {0.15f, -0.6f, -1}, 45, 25},
+    {BONE_L_CALF, LEFT_THIGH, 6, true, {0, 1, 0}, 120, 0},
+    {BONE_R_ARM, CHEST, 3, false, {1, -0.5f, -0.5f}, 80, 60},
+    {BONE_R_FOREARM, RIGHT_ARM, 3, true, {0, -1, 0}, 130, 0},
+    {BONE_L_ARM, CHEST, 3, false, {1, -0.5f, -0.5f}, 80, 60},
+    {BONE_L_FOREARM, LEFT_ARM, 3, true, {0, -1, 0}, 130, 0},
 };
 
 KRVECTOR3 NoLongerThan(KRVECTOR3 vector, float length)

@@ -285,7 +285,6 @@ public:
 	void ClearFacialExpression();
 
 private:
-	static constexpr int32_t HEAD_BONE = 22; // of the skeleton that all people share
 	static constexpr float COVER_REACH = 30; // so near a cover point, a player holds it
 
 	// SkinnedCharacterNodeFrame.cpp

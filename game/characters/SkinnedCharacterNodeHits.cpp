@@ -19,7 +19,6 @@
 
 namespace
 {
-constexpr int32_t UPPER_BODY_BONE = 12;
 constexpr float SIGHT_POINT_RADIUS = 5, WHIZ_RADIUS = 10;
 constexpr float HEAD_FACTOR = 6, FRIEND_HEAD_FACTOR = 3;
 constexpr int32_t WEAKENED_HEALTH = 60, WEAKENED_FRIEND_HEALTH = 40;
@@ -40,15 +39,17 @@ enum Zone
 	ZONE_OTHER
 };
 
-// A hit box has the number of its bone.
 Zone GetZone(int32_t bone)
 {
 	const auto isAmong = [bone](std::initializer_list<int32_t> bones) { return std::ranges::count(bones, bone) > 0; };
-	return isAmong({21, 22})                      ? ZONE_HEAD
-	       : isAmong({14, 15, 16, 18, 19, 20})    ? ZONE_ARMS
-	       : isAmong({1, 10, 11, 12, 13, 17, 23}) ? ZONE_TORSO
-	       : isAmong({0, 2, 3, 4, 5, 6, 7, 8, 9}) ? ZONE_LEGS
-	                                              : ZONE_OTHER;
+	if (isAmong({BONE_NECK, BONE_HEAD}))
+		return ZONE_HEAD;
+	if (isAmong({BONE_R_ARM, BONE_R_FOREARM, BONE_R_HAND, BONE_L_ARM, BONE_L_FOREARM, BONE_L_HAND}))
+		return ZONE_ARMS;
+	if (isAmong({BONE_PELVIS, BONE_R_THIGH, BONE_R_CALF, BONE_R_FOOT, BONE_R_TOE, BONE_L_THIGH, BONE_L_CALF,
+	             BONE_L_FOOT, BONE_L_TOE}))
+		return ZONE_LEGS;
+	return bone >= BONE_PELVIS && bone <= BONE_PACK ? ZONE_TORSO : ZONE_OTHER;
 }
 
 float GetZoneFactor(const SkinnedCharacterNode &victim, Zone zone)
@@ -270,8 +271,8 @@ void SkinnedCharacterNode::ComputeCodeRecoil(int32_t bone, KRVECTOR3 point, KRVE
 		const KRVECTOR3 torque = Cross(point - world.GetPos(), direction) * DEGREES_PER_TORQUE;
 		return KRVECTOR3{Dot(torque, world.GetRow(0)), Dot(torque, world.GetRow(1)), Dot(torque, world.GetRow(2))};
 	};
-	const KRVECTOR3 body = getTorqueAbout(UPPER_BODY_BONE);
-	const KRVECTOR3 head = bone == HEAD_BONE ? getTorqueAbout(HEAD_BONE) : KRVECTOR3{};
+	const KRVECTOR3 body = getTorqueAbout(BONE_SHOULDERS);
+	const KRVECTOR3 head = bone == BONE_HEAD ? getTorqueAbout(BONE_HEAD) : KRVECTOR3{};
 	m_Flinch.Kick({-head.z, -head.y, head.x, -0.5f * body.z, body.x}, GetNodeTime());
 }
 

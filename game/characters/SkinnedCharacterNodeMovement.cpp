@@ -152,7 +152,7 @@ void SkinnedCharacterNode::PreventProneThroughWalls()
 	if (!GetScene())
 		return;
 	const KRVECTOR3 start = GetPos() + m_vProneRenderOffset + WORLD_UP * LYING_HEIGHT;
-	const KRVECTOR3 toHead = Flat(GetBoneWorldPos(HEAD_BONE) - GetPos()) * LYING_REACH;
+	const KRVECTOR3 toHead = Flat(GetBoneWorldPos(BONE_HEAD) - GetPos()) * LYING_REACH;
 	for (const KRVECTOR3 reach : {toHead, -toHead})
 		if (GetScene()->SphereIntersectsTerrain(start, reach, PROBE_RADIUS, SWEEP_COLLIDEABLE))
 		{

@@ -14,12 +14,8 @@
 
 namespace
 {
-constexpr int32_t SPINE_BONE = 10;
 constexpr float HIGHEST_STEP_TO_GUN = 50;
 constexpr float HATCH_DEPTH = 44;
-
-// The first of three bones, each the parent of the next
-constexpr int32_t RIGHT_LEG = 2, LEFT_LEG = 6, RIGHT_ARM = 14, LEFT_ARM = 18;
 
 // The shares of the gun's angles that his head follows, and by which he leans to the side; the rest of the yaw is
 // twist.
@@ -40,8 +36,8 @@ void TurnSpine(SkinnedMultiMesh &mesh, float lean, float twist)
 	const KRMATRIX turn = RotationY(Radians(lean)) * RotationZ(Radians(twist));
 	KRQUATERNION rotation;
 	QuatRotationMatrix(&rotation, &turn);
-	mesh.SetBoneBlendQuat(SPINE_BONE, rotation);
-	mesh.SetBoneBlendPercent(SPINE_BONE, 1);
+	mesh.SetBoneBlendQuat(BONE_TWIST, rotation);
+	mesh.SetBoneBlendPercent(BONE_TWIST, 1);
 }
 } // namespace
 
@@ -207,9 +203,9 @@ void SkinnedCharacterNode::HoldOnToGun()
 		const float sway = std::clamp(Wrap180(mount->yaw.fAngle - mount->yaw.fSmoothed), -WIDEST_SWAY, WIDEST_SWAY);
 		const float stoop = std::clamp(STOOP_PER_DEGREE * mount->pitch.fSmoothed, DEEPEST_STOOP, HIGHEST_STRETCH);
 		m_World.SetPos(TransformPoint({sway, 0, stoop}, m_World));
-		reach(LEFT_LEG, vehicle.GetLFootAttachMat(seat));
-		reach(RIGHT_LEG, vehicle.GetRFootAttachMat(seat));
+		reach(BONE_L_THIGH, vehicle.GetLFootAttachMat(seat));
+		reach(BONE_R_THIGH, vehicle.GetRFootAttachMat(seat));
 	}
-	reach(LEFT_ARM, vehicle.GetLHandAttachMat(seat));
-	reach(RIGHT_ARM, vehicle.GetRHandAttachMat(seat));
+	reach(BONE_L_ARM, vehicle.GetLHandAttachMat(seat));
+	reach(BONE_R_ARM, vehicle.GetRHandAttachMat(seat));
 }

@@ -280,14 +280,15 @@ TEST(GroundVehicle, AWreckKillsItsCrewAndIsCountedOnce)
 
 TEST(GroundVehicle, ADeadGunnerDoesNotStayStandingInHisHatch)
 {
-	constexpr int32_t HEAD = 12;
 	MotorPool scene;
 	GroundVehicleNode &vehicle = scene.Park("lav");
 	SkinnedCharacterNode &gunner = scene.AddEnemy("gunner", {-200, 0, 0});
 	gunner.TakeControlOfGroundVehicle("car", 0);
 	scene.Run(0.2f);
-	const auto getRise = [&]
-	{ return Normalized(gunner.GetBoneWorldMat(HEAD).GetPos() - gunner.GetBoneWorldMat(1).GetPos()).z; };
+	const auto getRise = [&] {
+		return Normalized(gunner.GetBoneWorldMat(BONE_SHOULDERS).GetPos() - gunner.GetBoneWorldMat(BONE_SPINE).GetPos())
+		    .z;
+	};
 	ASSERT_GT(getRise(), 0.9f);
 	scene.Command("car.die()");
 	scene.Run(4);

@@ -22,7 +22,6 @@ constexpr NodeClassMask VICTIMS = NODECLASS_CHARACTER | NODECLASS_GROUND_VEHICLE
 constexpr NodeClassMask NO_VICTIMS =
     NODECLASS_AMMUNITION | NODECLASS_WEAPON | NODECLASS_ACTION | NODECLASS_SPRITE | NODECLASS_DOOR | NODECLASS_DOORWAY;
 constexpr float LINE_RADIUS = 1;
-constexpr int32_t HEAD_BONE = 22;
 constexpr KRVECTOR3 VEHICLE_AIM = {0, 0, 30}; // from its first bone
 constexpr float SMOKE_SECONDS = 50;
 
@@ -209,7 +208,7 @@ bool FragGrenadeAmmoNode::Spares(const SkinnedCharacterNode &victim) const
 
 void FragGrenadeAmmoNode::HitCharacter(const Blast &blast, SkinnedCharacterNode &victim)
 {
-	const KRVECTOR3 head = victim.GetBoneWorldPos(HEAD_BONE), start = blast.GetOrigin() + victim.GetRenderOffset();
+	const KRVECTOR3 head = victim.GetBoneWorldPos(BONE_HEAD), start = blast.GetOrigin() + victim.GetRenderOffset();
 	const Line line = Aim(blast, head);
 	if (line.damage <= 0 || Spares(victim))
 		return;
