@@ -15,6 +15,7 @@
 #include "game/flow/HalvecsEnv.h"
 #include "platform/console/console.h"
 
+#include <algorithm>
 #include <numeric>
 #include <stdexcept>
 

@@ -4,6 +4,8 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/render/materials/MaterialManager.h"
 
+#include <algorithm>
+
 namespace
 {
 using Triangle = TriangleTree::Triangle;

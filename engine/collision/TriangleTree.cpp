@@ -1,5 +1,6 @@
 #include "engine/collision/TriangleTree.h"
 
+#include <algorithm>
 #include <cfloat>
 
 namespace
@@ -94,32 +95,38 @@ class TriangleTree::Builder
 public:
 	Builder(TriangleTree &tree, std::span<const CollisionTriangle> triangles) : m_Tree(tree), m_Triangles(triangles) {}
 
-	void Fill(uint32_t box, std::span<Item> items, int depth)
+	void Fill(uint32_t boxes, int side, std::span<Item> items, int depth)
 	{
 		Bounds all;
 		for (const Item &item : items)
 			all.Grow(item.bounds);
-		const KRVECTOR3 padding{PADDING, PADDING, PADDING};
-		m_Tree.m_aBoxes[box].lowest = KRVECTOR3{all.lowest[0], all.lowest[1], all.lowest[2]} - padding;
-		m_Tree.m_aBoxes[box].highest = KRVECTOR3{all.highest[0], all.highest[1], all.highest[2]} + padding;
+		Boxes &box = m_Tree.m_aBoxes[boxes];
+		const auto set = [&](Four &bounds, int axis)
+		{
+			bounds[side] = all.lowest[axis] - PADDING;
+			bounds[side + 2] = all.highest[axis] + PADDING;
+		};
+		set(box.x, 0);
+		set(box.y, 1);
+		set(box.z, 2);
 		if (items.size() <= LEAF_TRIANGLES)
-			return MakeLeaf(m_Tree.m_aBoxes[box], items);
+			return MakeLeaf(box, side, items);
 
 		// Far down the rest is halved as it lies, which ends before the walks' stacks do.
 		size_t split = depth < MAX_DEPTH / 2 ? SplitBySurface(items, all) : 0;
 		if (split == 0)
 			split = items.size() / 2;
-		const uint32_t children = m_Tree.m_aBoxes[box].first = m_Tree.m_aBoxes.size();
-		m_Tree.m_aBoxes.resize(children + 2);
-		Fill(children, items.first(split), depth + 1);
-		Fill(children + 1, items.subspan(split), depth + 1);
+		const uint32_t children = box.first[side] = m_Tree.m_aBoxes.size();
+		m_Tree.m_aBoxes.emplace_back(); // which may move the others
+		Fill(children, 0, items.first(split), depth + 1);
+		Fill(children, 1, items.subspan(split), depth + 1);
 	}
 
 private:
-	void MakeLeaf(Box &box, std::span<const Item> items)
+	void MakeLeaf(Boxes &box, int side, std::span<const Item> items)
 	{
-		box.first = m_Tree.m_aTriangles.size();
-		box.count = items.size();
+		box.first[side] = m_Tree.m_aTriangles.size();
+		box.count[side] = items.size();
 		for (const Item &item : items)
 		{
 			const CollisionTriangle &triangle = m_Triangles[item.number];
@@ -147,5 +154,5 @@ TriangleTree::TriangleTree(std::span<const CollisionTriangle> triangles)
 		return;
 	m_aTriangles.reserve(items.size());
 	m_aBoxes.resize(1);
-	Builder(*this, triangles).Fill(0, items, 0);
+	Builder(*this, triangles).Fill(0, 0, items, 0);
 }

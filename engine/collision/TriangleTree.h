@@ -2,7 +2,8 @@
 
 #include "engine/foundation/KRMath.h"
 
-#include <algorithm>
+#include <array>
+#include <cmath>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -40,8 +41,8 @@ public:
 	TriangleTree() = default;
 	explicit TriangleTree(std::span<const CollisionTriangle> triangles); // leaves out those without an area
 
-	KRVECTOR3 GetLowest() const { return m_aBoxes.empty() ? KRVECTOR3{} : m_aBoxes[0].lowest; }
-	KRVECTOR3 GetHighest() const { return m_aBoxes.empty() ? KRVECTOR3{} : m_aBoxes[0].highest; }
+	KRVECTOR3 GetLowest() const { return m_aBoxes.empty() ? KRVECTOR3{} : m_aBoxes[0].GetLowest(0); }
+	KRVECTOR3 GetHighest() const { return m_aBoxes.empty() ? KRVECTOR3{} : m_aBoxes[0].GetHighest(0); }
 
 	// Rays that meet both sides of a triangle, whatever its flags.
 	std::optional<RayHit> CastRay(KRVECTOR3 start, KRVECTOR3 displacement) const; // the nearest
@@ -60,47 +61,57 @@ private:
 	static constexpr int MAX_DEPTH = 64;
 	static constexpr float MISSED = 2; // a fraction beyond every limit
 
-	struct Box
+	using Four = float __attribute__((vector_size(16))); // the processor computes with all at once
+
+	// Two boxes side by side, for they are always asked together. The root has none beside it.
+	struct Boxes
 	{
-		KRVECTOR3 lowest;
-		uint32_t first = 0; // a leaf's first triangle, or else the first of the two children
-		KRVECTOR3 highest;
-		uint32_t count = 0; // of triangles; 0 when it has children
+		KRVECTOR3 GetLowest(int side) const { return {x[side], y[side], z[side]}; }
+		KRVECTOR3 GetHighest(int side) const { return {x[side + 2], y[side + 2], z[side + 2]}; }
+
+		Four x = {}, y = {}, z = {}; // the lowest of each box, then the highest
+		uint32_t first[2] = {};      // a leaf's first triangle, or else the place of its children
+		uint32_t count[2] = {};      // of triangles; 0 when it has children
 	};
 
 	// A sweep, made ready for the slab test.
 	struct Probe
 	{
 		Probe(KRVECTOR3 start, KRVECTOR3 displacement, float radius);
-		float Enter(const Box &box, float limit) const; // the fraction, or MISSED
+		std::array<float, 2> Enter(const Boxes &boxes, float limit) const; // the fractions, or MISSED
 
-		KRVECTOR3 towardsLowest, towardsHighest; // the start, shifted so that every box grows by the radius
+		Four x, y, z; // the start, shifted so that every box grows by the radius
 		KRVECTOR3 inverse;
 	};
 
 	static bool Pierces(const Triangle &triangle, KRVECTOR3 start, KRVECTOR3 displacement, float limit, RayHit &hit);
 
-	std::vector<Box> m_aBoxes; // the root first
+	std::vector<Boxes> m_aBoxes; // the root first
 	std::vector<Triangle> m_aTriangles;
 };
 
 inline TriangleTree::Probe::Probe(KRVECTOR3 start, KRVECTOR3 displacement, float radius)
-    : towardsLowest(start + KRVECTOR3{radius, radius, radius}),
-      towardsHighest(start - KRVECTOR3{radius, radius, radius})
+    : x{start.x + radius, start.x + radius, start.x - radius, start.x - radius},
+      y{start.y + radius, start.y + radius, start.y - radius, start.y - radius}, z{start.z + radius, start.z + radius,
+                                                                                   start.z - radius, start.z - radius}
 {
 	// Huge in place of infinite: 0 times infinity is no number.
 	const auto invert = [](float length) { return std::abs(length) > 1e-20f ? 1 / length : 1e20f; };
 	inverse = {invert(displacement.x), invert(displacement.y), invert(displacement.z)};
 }
 
-inline float TriangleTree::Probe::Enter(const Box &box, float limit) const
+inline std::array<float, 2> TriangleTree::Probe::Enter(const Boxes &boxes, float limit) const
 {
-	const KRVECTOR3 low = box.lowest - towardsLowest, high = box.highest - towardsHighest;
-	const float x0 = low.x * inverse.x, y0 = low.y * inverse.y, z0 = low.z * inverse.z;
-	const float x1 = high.x * inverse.x, y1 = high.y * inverse.y, z1 = high.z * inverse.z;
-	const float enter = std::max(std::max(std::min(x0, x1), std::min(y0, y1)), std::max(std::min(z0, z1), 0.0f));
-	const float leave = std::min(std::min(std::max(x0, x1), std::max(y0, y1)), std::min(std::max(z0, z1), limit));
-	return enter <= leave ? enter : MISSED;
+	const auto least = [](Four a, Four b) { return b < a ? b : a; };
+	const auto most = [](Four a, Four b) { return a < b ? b : a; };
+	const auto exchange = [](Four four) { return __builtin_shufflevector(four, four, 2, 3, 0, 1); };
+	const Four alongX = (boxes.x - x) * inverse.x, alongY = (boxes.y - y) * inverse.y,
+	           alongZ = (boxes.z - z) * inverse.z;
+	const Four otherX = exchange(alongX), otherY = exchange(alongY), otherZ = exchange(alongZ);
+	const Four enter = most(most(least(alongX, otherX), least(alongY, otherY)), most(least(alongZ, otherZ), Four{}));
+	const Four leave = least(least(most(alongX, otherX), most(alongY, otherY)),
+	                         least(most(alongZ, otherZ), Four{limit, limit, limit, limit}));
+	return {enter[0] <= leave[0] ? enter[0] : MISSED, enter[1] <= leave[1] ? enter[1] : MISSED};
 }
 
 template <class Test>
@@ -110,30 +121,39 @@ void TriangleTree::Sweep(KRVECTOR3 start, KRVECTOR3 displacement, float radius, 
 		return;
 	struct Waiting
 	{
-		const Box *box;
+		uint32_t first, count; // as its box has them
 		float enter;
 	};
 	const Probe probe(start, displacement, radius);
 	float limit = 1;
 	Waiting stack[MAX_DEPTH + 1];
 	int waiting = 0;
-	stack[waiting++] = {&m_aBoxes[0], probe.Enter(m_aBoxes[0], limit)};
+	stack[waiting++] = {m_aBoxes[0].first[0], m_aBoxes[0].count[0], probe.Enter(m_aBoxes[0], limit)[0]};
 	while (waiting > 0)
 	{
 		Waiting next = stack[--waiting];
-		while (next.enter <= limit && next.box->count == 0)
+		while (next.enter <= limit && next.count == 0)
 		{
-			const Box *children = &m_aBoxes[next.box->first];
-			Waiting other = {children + 1, probe.Enter(children[1], limit)};
-			next = {children, probe.Enter(children[0], limit)};
-			if (other.enter < next.enter)
-				std::swap(next, other);
-			if (other.enter <= limit)
-				stack[waiting++] = other;
+			const Boxes &children = m_aBoxes[next.first];
+			const auto enter = probe.Enter(children, limit);
+			const auto side = [&](int i) { return Waiting{children.first[i], children.count[i], enter[i]}; };
+			// By branches and not by an index: the processor then goes on into the likely box before it has compared.
+			if (enter[1] < enter[0])
+			{
+				if (enter[0] <= limit)
+					stack[waiting++] = side(0);
+				next = side(1);
+			}
+			else
+			{
+				if (enter[1] <= limit)
+					stack[waiting++] = side(1);
+				next = side(0);
+			}
 		}
 		if (next.enter <= limit)
-			for (uint32_t i = 0; i < next.box->count; ++i)
-				test(m_aTriangles[next.box->first + i], limit);
+			for (uint32_t i = 0; i < next.count; ++i)
+				test(m_aTriangles[next.first + i], limit);
 	}
 }
 
@@ -142,21 +162,28 @@ void TriangleTree::ForEachNear(KRVECTOR3 lowest, KRVECTOR3 highest, Visit visit)
 {
 	if (m_aBoxes.empty())
 		return;
-	uint32_t stack[MAX_DEPTH + 1];
+	struct Waiting
+	{
+		uint32_t boxes;
+		int side;
+	};
+	Waiting stack[MAX_DEPTH + 1];
 	int waiting = 0;
-	stack[waiting++] = 0;
+	stack[waiting++] = {0, 0};
 	while (waiting > 0)
 	{
-		const Box &box = m_aBoxes[stack[--waiting]];
-		if (box.lowest.x > highest.x || box.lowest.y > highest.y || box.lowest.z > highest.z ||
-		    box.highest.x < lowest.x || box.highest.y < lowest.y || box.highest.z < lowest.z)
+		const auto [number, side] = stack[--waiting];
+		const Boxes &boxes = m_aBoxes[number];
+		const KRVECTOR3 low = boxes.GetLowest(side), high = boxes.GetHighest(side);
+		if (low.x > highest.x || low.y > highest.y || low.z > highest.z || high.x < lowest.x || high.y < lowest.y ||
+		    high.z < lowest.z)
 			continue;
-		for (uint32_t i = 0; i < box.count; ++i)
-			visit(m_aTriangles[box.first + i]);
-		if (box.count == 0)
+		for (uint32_t i = 0; i < boxes.count[side]; ++i)
+			visit(m_aTriangles[boxes.first[side] + i]);
+		if (boxes.count[side] == 0)
 		{
-			stack[waiting++] = box.first + 1;
-			stack[waiting++] = box.first;
+			stack[waiting++] = {boxes.first[side], 1};
+			stack[waiting++] = {boxes.first[side], 0};
 		}
 	}
 }

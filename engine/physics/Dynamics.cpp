@@ -3,6 +3,7 @@
 #include "engine/collision/OBBTree.h"
 #include "engine/scene/BoneNode.h"
 
+#include <algorithm>
 #include <array>
 #include <btBulletDynamicsCommon.h>
 

@@ -2,6 +2,7 @@
 
 #include "engine/collision/TriangleTree.h"
 
+#include <algorithm>
 #include <array>
 
 namespace
