@@ -9,13 +9,14 @@ grep -r --include='*.h' --include='*.cpp' '^#include "' engine platform game | a
 				return i
 		return count + 1
 	}
+	function isGame(path) { return index(path, "game/") == 1 }
 	NR == FNR { if ($0 !~ /^#/) name[++count] = $0; next }
 	{
 		file = substr($1, 1, index($1, ":") - 1)
 		isTest = file ~ /\/tests\//
 		if (layer(file) > count)
 			fault = "lies in no layer"
-		else if (layer(file) < count && layer($2) == count)
+		else if (!isGame(file) && isGame($2))
 			fault = "includes the game: " $2
 		else if (!isTest && layer($2) > layer(file) && (file ~ /\.h$/ || layer($2) > count))
 			fault = "includes upwards: " $2

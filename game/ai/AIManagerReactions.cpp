@@ -4,8 +4,8 @@
 #include "engine/foundation/Random.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/HalvecsAI.h"
-#include "game/ai/squads/TeamMembers.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/TeamMembers.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/weapons/WeaponNode.h"
 

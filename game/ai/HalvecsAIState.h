@@ -3,8 +3,8 @@
 #include "engine/collision/Collision.h"
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTime.h"
+#include "game/ai/TacticCode.h"
 #include "game/ai/navigation/AStarPathPoint.h"
-#include "game/tactics/TacticCode.h"
 
 #include <array>
 #include <optional>

@@ -5,12 +5,12 @@
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/HalvecsAI.h"
+#include "game/ai/TacticCode.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
-#include "game/tactics/TacticCode.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 

@@ -1,8 +1,8 @@
 #include "game/characters/RoadFollowing.h"
 
 #include "engine/foundation/KRMath.h"
+#include "game/ai/TacticCode.h"
 #include "game/ai/squads/Team.h"
-#include "game/tactics/TacticCode.h"
 
 #include <algorithm>
 #include <utility>

@@ -4,7 +4,7 @@
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/navigation/ObstacleManager.h"
-#include "game/ai/squads/TeamMembers.h"
+#include "game/characters/TeamMembers.h"
 #include "game/tactics/Tactic.h"
 #include "game/vehicles/GroundVehicleNode.h"
 

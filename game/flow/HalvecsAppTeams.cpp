@@ -5,12 +5,12 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
 #include "game/ai/HalvecsAI.h"
+#include "game/ai/TacticCode.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsEnv.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/screens/hud/GPSField.h"
-#include "game/tactics/TacticCode.h"
 #include "game/weapons/WeaponNode.h"
 #include "platform/wii/WiimoteDevice.h"
 

@@ -8,8 +8,8 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/places/InfoPointManager.h"
-#include "game/ai/squads/TeamMembers.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/TeamMembers.h"
 #include "game/flow/HalvecsApp.h"
 
 namespace

@@ -4,8 +4,8 @@
 #include "engine/foundation/KRTime.h"
 #include "engine/foundation/KRTypes.h"
 #include "game/ai/HUDState.h"
+#include "game/ai/TacticCode.h"
 #include "game/characters/BodyCommand.h"
-#include "game/tactics/TacticCode.h"
 
 #include <initializer_list>
 #include <memory>

@@ -1,7 +1,7 @@
 #include "tests/playthrough/Route.h"
 
+#include "game/ai/TacticCode.h"
 #include "game/flow/campaign/GameData.h"
-#include "game/tactics/TacticCode.h"
 #include "game/vehicles/GroundVehicleNode.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/scene/nodes/TriggerNode.h"
+#include "game/ai/TacticCode.h"
 #include "game/ai/squads/Loadout.h"
-#include "game/tactics/TacticCode.h"
 
 class AirstrikeInfo;
 class GroundVehicleNode;

@@ -3,7 +3,7 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/TimeManager.h"
-#include "game/ai/squads/TeamMembers.h"
+#include "game/characters/TeamMembers.h"
 #include "game/tactics/Tactic.h"
 
 namespace

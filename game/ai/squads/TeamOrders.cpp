@@ -4,7 +4,7 @@
 #include "engine/script/TimeManager.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/LookedAt.h"
-#include "game/ai/squads/TeamMembers.h"
+#include "game/characters/TeamMembers.h"
 #include "game/flow/campaign/LevelStats.h"
 #include "game/weapons/WeaponNode.h"
 

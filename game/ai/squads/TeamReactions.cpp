@@ -2,7 +2,7 @@
 
 #include "engine/foundation/KRMath.h"
 #include "engine/script/TimeManager.h"
-#include "game/ai/squads/TeamMembers.h"
+#include "game/characters/TeamMembers.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/vehicles/VehicleCallOuts.h"
 #include "game/weapons/WeaponNode.h"

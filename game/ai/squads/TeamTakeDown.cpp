@@ -2,7 +2,7 @@
 
 #include "engine/foundation/KRMath.h"
 #include "game/ai/places/DoorwayNode.h"
-#include "game/ai/squads/TeamMembers.h"
+#include "game/characters/TeamMembers.h"
 #include "game/tactics/squad/TacticTakeDown.h"
 
 int32_t Team::GetLeadersSide() const

@@ -2,12 +2,12 @@
 
 #include "engine/audio/KRAudioManager.h"
 #include "engine/mesh/nodes/ActionNode.h"
+#include "game/ai/TacticCode.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
-#include "game/tactics/TacticCode.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
-#include "game/ai/squads/TeamMembers.h"
+#include "game/characters/TeamMembers.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"

@@ -5,7 +5,7 @@
 #include "game/ai/AIManager.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/LookedAt.h"
-#include "game/ai/squads/TeamMembers.h"
+#include "game/characters/TeamMembers.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/vehicles/GroundVehicleNode.h"

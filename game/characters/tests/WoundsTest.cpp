@@ -4,10 +4,10 @@
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/script/TimeManager.h"
+#include "game/ai/TacticCode.h"
 #include "game/characters/CharacterVoice.h"
 #include "game/characters/tests/CombatScene.h"
 #include "game/flow/campaign/CheckpointNode.h"
-#include "game/tactics/TacticCode.h"
 #include "game/weapons/projectiles/AmmunitionNode.h"
 
 #include <functional>

@@ -5,8 +5,8 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/places/CoverPointManager.h"
-#include "game/ai/squads/TeamMembers.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/TeamMembers.h"
 #include "game/tactics/TacticSurrender.h"
 
 namespace

@@ -2,9 +2,9 @@
 
 #include "engine/foundation/Random.h"
 #include "game/ai/HalvecsAI.h"
+#include "game/ai/TacticCode.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
-#include "game/tactics/TacticCode.h"
 
 #include <algorithm>
 

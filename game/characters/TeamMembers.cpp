@@ -1,4 +1,4 @@
-#include "game/ai/squads/TeamMembers.h"
+#include "game/characters/TeamMembers.h"
 
 #include "engine/foundation/KRScan.h"
 #include "engine/script/Commander.h"
