@@ -179,8 +179,11 @@ Label NameCharacter(const SkinnedCharacterNode &character)
 	if (const PlatoonMember *mate = gGameData->GetPlatoon().GetRealName(character.GetName()))
 		return {mate->displayName, TranslateWithNumbers("health_fmt", {std::max(character.GetHealth(), 0)})};
 	if (const int32_t target = character.GetIdentity().m_nHVT; target >= 0 && target < std::ssize(TARGETS))
-		return {Translate(TARGETS[target]), Translate((TARGETS[target] + std::string("_title")).c_str()),
-		        HudField::RED};
+	{
+		const std::string wanted = TARGETS[target] + std::string("_title");
+		const bool taken = character.GetAnimState().IsRestrained();
+		return {Translate(TARGETS[target]), Translate(taken ? "hvtreason_captured" : wanted.c_str()), HudField::RED};
+	}
 	if (name.find("corpsman") != name.npos)
 		return {Translate("corpsman_name"), ""};
 	if (name.find("msniper") != name.npos)
@@ -289,6 +292,8 @@ void HalvecsViewPort::SetReticleContext()
 	const Team *squad = player->GetTeam();
 	if (squad && squad->GetLeader() == player && squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1)
 		m_nActionIcon = !squad->GetTakeDown().bGo && squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
+	if (m_nActionIcon == ICON_STACK_READY)
+		SetGameHintText(::Translate("takedown_word").c_str(), 0.5f);
 }
 
 void HalvecsViewPort::LookAfresh()

@@ -140,16 +140,18 @@ void PauseMenuField::Save()
 
 // ---- Input
 
-// The key that has paused the game is "back" in menus, and resumes it.
+// The key that has paused the game is "back" in menus: it closes the objectives, then it resumes the game.
 int32_t PauseMenuField::FieldMenu(int32_t action, int32_t value)
 {
-	return action == MENU_BACK ? LeavePage(action, "app.pauseresume()") : Field::FieldMenu(action, value);
+	return action == MENU_BACK ? LeavePage(action, m_pObjectives ? "pausemenu.hide()" : "app.pauseresume()")
+	                           : Field::FieldMenu(action, value);
 }
 
 int32_t PauseMenuField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
 	static constexpr Word<PauseMenuField> WORDS[] = {
 	    {"objectives", ANY, [](auto &menu, Arguments) { menu.LoadBriefingData(gGameData->GetCurrentLevel().name); }},
+	    {"hide", ANY, [](auto &menu, Arguments) { menu.HideObjectives(); }},
 	    {Whole("loadgo"), ANY, [](auto &menu, Arguments) { menu.AskToLoad(); }},
 	    {Whole("loadgoyes"), ANY, [](auto &menu, Arguments) { menu.Load(); }},
 	    {"load", ANY, [](auto &menu, Arguments) { menu.OpenGameList(TO_LOAD); }},
