@@ -77,8 +77,9 @@ void OurSphere(benchmark::State &state)
 	const Landscape land;
 	const OBBTree tree(land.triangles);
 	Measure(state, land,
-	        [&](KRVECTOR3 start, KRVECTOR3 move)
-	        { return tree.SphereIntersectsOBBTree(start, move, 15, {}, SWEEP_COLLIDEABLE); });
+	        [&](KRVECTOR3 start, KRVECTOR3 move) {
+		        return tree.SphereIntersectsOBBTree({start, move, 15, SWEEP_COLLIDEABLE}, {}).has_value();
+	        });
 }
 
 void OurRay(benchmark::State &state)

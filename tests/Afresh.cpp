@@ -18,7 +18,6 @@ void StartAfresh()
 	KRSeedRand(1);
 	ConsoleClock::Advance(-ConsoleClock::Now());
 	gSnapshot = {};
-	gCollisionData = {};
 	gVideoQuality = {};
 	gdwFrameCount = 0;
 	gPlayerVoiceID = 1;

@@ -1,6 +1,5 @@
 #include "engine/collision/CharacterOBB.h"
 
-#include "engine/collision/Collision.h"
 #include "engine/foundation/KRMath.h"
 
 #include <algorithm>
@@ -11,33 +10,31 @@ const CharacterOBB::HitBox *CharacterOBB::FindBox(int32_t bone) const
 	return box == m_aBoxes.end() ? nullptr : &*box;
 }
 
-bool CharacterOBB::RayIntersectsChOBB(const KRMATRIX &world, KRVECTOR3 start, KRVECTOR3 displacement,
-                                      float radius) const
+std::optional<TRIANGLE_COLLISION_DATA> CharacterOBB::RayIntersectsChOBB(const KRMATRIX &world, const Sweep &sweep) const
 {
 	// The ray comes into the figure's space once, which is cheaper than to bring every box into the world.
 	const KRMATRIX inverse = Inverse(world);
-	const KRVECTOR3 from = TransformPoint(start, inverse), along = TransformDirection(displacement, inverse);
+	Sweep inFigure = sweep;
+	inFigure.start = TransformPoint(sweep.start, inverse);
+	inFigure.move = TransformDirection(sweep.move, inverse);
 
-	TRIANGLE_COLLISION_DATA nearest = gCollisionData;
-	bool hit = false;
+	std::optional<TRIANGLE_COLLISION_DATA> nearest;
 	for (const HitBox &box : m_aBoxes)
 	{
-		if (!SphereIntersectsBox(from, along, radius, *box.pose, box.center, box.halfSize) ||
-		    (hit && gCollisionData.fraction >= nearest.fraction))
-			continue;
-		nearest = gCollisionData;
-		nearest.part = box.bone;
-		hit = true;
+		auto contact = SphereIntersectsBox(inFigure, *box.pose, box.center, box.halfSize);
+		if (contact)
+			contact->part = box.bone;
+		KeepNearest(nearest, contact);
 	}
-	if (hit)
-		nearest.TransformContact(world);
-	gCollisionData = nearest;
-	return hit;
+	if (nearest)
+		nearest->TransformContact(world);
+	return nearest;
 }
 
-bool CharacterOBB::InfiniteRayIntersectsChOBB(const KRMATRIX &world, KRVECTOR3 start, KRVECTOR3 direction,
-                                              float radius) const
+std::optional<TRIANGLE_COLLISION_DATA> CharacterOBB::InfiniteRayIntersectsChOBB(const KRMATRIX &world,
+                                                                                Sweep sweep) const
 {
 	constexpr float BEYOND_EVERY_MAP = 100000;
-	return RayIntersectsChOBB(world, start, Normalized(direction) * BEYOND_EVERY_MAP, radius);
+	sweep.move = Normalized(sweep.move) * BEYOND_EVERY_MAP;
+	return RayIntersectsChOBB(world, sweep);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/foundation/KRTypes.h"
+#include "engine/collision/Collision.h"
 
 #include <cstdint>
 #include <span>
@@ -21,9 +21,9 @@ public:
 	std::span<const HitBox> GetBoxes() const { return m_aBoxes; }
 	const HitBox *FindBox(int32_t bone) const; // null when that bone has none
 
-	// The nearest box goes into gCollisionData: fraction, point and normal in the world, and the bone as the part.
-	bool RayIntersectsChOBB(const KRMATRIX &world, KRVECTOR3 start, KRVECTOR3 displacement, float radius) const;
-	bool InfiniteRayIntersectsChOBB(const KRMATRIX &world, KRVECTOR3 start, KRVECTOR3 direction, float radius) const;
+	// The nearest box, with its bone as the part
+	std::optional<TRIANGLE_COLLISION_DATA> RayIntersectsChOBB(const KRMATRIX &world, const Sweep &sweep) const;
+	std::optional<TRIANGLE_COLLISION_DATA> InfiniteRayIntersectsChOBB(const KRMATRIX &world, Sweep sweep) const;
 
 private:
 	std::vector<HitBox> m_aBoxes;

@@ -6,8 +6,6 @@
 #include <algorithm>
 #include <cmath>
 
-TRIANGLE_COLLISION_DATA gCollisionData;
-
 namespace
 {
 // The stretch of a sweep that lies inside a convex solid. Each of the solid's bounds cuts it shorter.
@@ -46,39 +44,20 @@ struct Passage
 		Narrow(closest - half, closest + half, Normalized(offset - displacement * half));
 	}
 
-	bool Exists() const { return enter <= leave && enter <= 1 && leave >= 0; }
-
 	// A solid that stands in a portal is met where the sweep comes through.
-	bool Record(KRVECTOR3 start, KRVECTOR3 displacement, float radius) const
+	std::optional<TRIANGLE_COLLISION_DATA> GetContact(const Sweep &sweep, float radius) const
 	{
-		if (!Exists() || !gCollisionData.Counts(leave))
-			return false;
-		const float fraction = std::max(enter, gCollisionData.minFraction);
+		if (!(enter <= leave && enter <= 1 && leave >= 0 && sweep.Counts(leave)))
+			return {};
+		const float fraction = std::max(enter, sweep.minFraction);
 		const KRVECTOR3 away = normal == KRVECTOR3{} ? WORLD_UP : normal;
-		gCollisionData.SetContact(fraction, start + displacement * fraction - away * radius, away);
-		return true;
+		return TRIANGLE_COLLISION_DATA{away, sweep.start + sweep.move * fraction - away * radius, fraction};
 	}
 
 	float enter = -FLT_MAX, leave = FLT_MAX;
 	KRVECTOR3 normal; // where it enters
 };
 } // namespace
-
-void TRIANGLE_COLLISION_DATA::ClearContact()
-{
-	fraction = NO_CONTACT;
-	node = nullptr;
-	scene = nullptr;
-	material = part = -1;
-}
-
-void TRIANGLE_COLLISION_DATA::SetContact(float atFraction, KRVECTOR3 atPoint, KRVECTOR3 withNormal)
-{
-	ClearContact();
-	fraction = atFraction;
-	point = atPoint;
-	normal = withNormal;
-}
 
 void TRIANGLE_COLLISION_DATA::TransformContact(const KRMATRIX &world)
 {
@@ -91,34 +70,39 @@ BaseMaterial *TRIANGLE_COLLISION_DATA::GetHitMaterial() const
 	return material < 0 ? nullptr : gMaterialManager->GetMaterialByIndex(material);
 }
 
-bool CapsuleIntersectsSphere(KRVECTOR3 start, KRVECTOR3 displacement, float radius, KRVECTOR3 center,
-                             float sphereRadius, bool record)
+void KeepNearest(std::optional<TRIANGLE_COLLISION_DATA> &nearest, const std::optional<TRIANGLE_COLLISION_DATA> &contact)
 {
-	Passage passage;
-	passage.KeepInBall(start - center, displacement, radius + sphereRadius);
-	return record ? passage.Record(start, displacement, radius) : passage.Exists();
+	if (contact && contact->fraction < (nearest ? nearest->fraction : NO_CONTACT))
+		nearest = contact;
 }
 
-bool RayIntersectsCylinder(KRVECTOR3 start, KRVECTOR3 displacement, KRVECTOR3 center, const KRMATRIX *orientation,
-                           float length, float radius)
+std::optional<TRIANGLE_COLLISION_DATA> CapsuleIntersectsSphere(const Sweep &sweep, KRVECTOR3 center, float sphereRadius)
+{
+	Passage passage;
+	passage.KeepInBall(sweep.start - center, sweep.move, sweep.radius + sphereRadius);
+	return passage.GetContact(sweep, sweep.radius);
+}
+
+std::optional<TRIANGLE_COLLISION_DATA> RayIntersectsCylinder(const Sweep &sweep, KRVECTOR3 center,
+                                                             const KRMATRIX *orientation, float length, float radius)
 {
 	const KRVECTOR3 axis = orientation ? Normalized(orientation->GetRow(2)) : WORLD_UP;
 	const auto across = [axis](KRVECTOR3 vector) { return vector - axis * Dot(vector, axis); };
 	Passage passage;
-	passage.KeepInBall(across(start - center), across(displacement), radius);
-	passage.KeepInSlab(start - center, displacement, axis, length / 2);
-	return passage.Record(start, displacement, 0);
+	passage.KeepInBall(across(sweep.start - center), across(sweep.move), radius);
+	passage.KeepInSlab(sweep.start - center, sweep.move, axis, length / 2);
+	return passage.GetContact(sweep, 0);
 }
 
-bool SphereIntersectsBox(KRVECTOR3 start, KRVECTOR3 displacement, float radius, const KRMATRIX &placement,
-                         KRVECTOR3 center, KRVECTOR3 halfSize)
+std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsBox(const Sweep &sweep, const KRMATRIX &placement,
+                                                           KRVECTOR3 center, KRVECTOR3 halfSize)
 {
-	const KRVECTOR3 offset = start - TransformPoint(center, placement);
+	const KRVECTOR3 offset = sweep.start - TransformPoint(center, placement);
 	Passage passage;
-	passage.KeepInSlab(offset, displacement, placement.GetRow(0), halfSize.x + radius);
-	passage.KeepInSlab(offset, displacement, placement.GetRow(1), halfSize.y + radius);
-	passage.KeepInSlab(offset, displacement, placement.GetRow(2), halfSize.z + radius);
-	return passage.Record(start, displacement, radius);
+	passage.KeepInSlab(offset, sweep.move, placement.GetRow(0), halfSize.x + sweep.radius);
+	passage.KeepInSlab(offset, sweep.move, placement.GetRow(1), halfSize.y + sweep.radius);
+	passage.KeepInSlab(offset, sweep.move, placement.GetRow(2), halfSize.z + sweep.radius);
+	return passage.GetContact(sweep, sweep.radius);
 }
 
 bool RayIntersectsTriangle(KRVECTOR3 origin, KRVECTOR3 direction, KRVECTOR3 a, KRVECTOR3 b, KRVECTOR3 c, float *t,
@@ -142,14 +126,14 @@ bool RayIntersectsTriangle(KRVECTOR3 origin, KRVECTOR3 direction, KRVECTOR3 a, K
 	return true;
 }
 
-bool SphereIntersectsSphere(KRVECTOR3 center, float radius, KRVECTOR3 otherCenter, float otherRadius)
+std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsSphere(KRVECTOR3 center, float radius, KRVECTOR3 otherCenter,
+                                                              float otherRadius)
 {
 	const KRVECTOR3 offset = center - otherCenter;
 	if (Length(offset) > radius + otherRadius)
-		return false;
+		return {};
 	const KRVECTOR3 normal = offset == KRVECTOR3{} ? WORLD_UP : Normalized(offset);
-	gCollisionData.SetContact(0, otherCenter + normal * otherRadius, normal);
-	return true;
+	return TRIANGLE_COLLISION_DATA{normal, otherCenter + normal * otherRadius};
 }
 
 float SphereToBoxDistance(KRVECTOR3 center, float radius, const KRMATRIX &placement, KRVECTOR3 boxCenter,

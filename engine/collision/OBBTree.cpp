@@ -10,28 +10,21 @@ namespace
 {
 using Triangle = TriangleTree::Triangle;
 
-// A sphere's way in a tree's own space.
-struct Way
-{
-	KRVECTOR3 CenterAt(float fraction) const { return start + displacement * fraction; }
-
-	KRVECTOR3 start, displacement;
-	float radius;
-};
-
 struct Touch
 {
 	float fraction = NO_CONTACT;
 	KRVECTOR3 point, normal;
 };
 
-std::optional<Way> BringIntoTree(const Way &way, const KRMATRIX &world)
+std::optional<Sweep> BringIntoTree(Sweep sweep, const KRMATRIX &world)
 {
 	KRMATRIX inverse;
 	if (!MatInverse(&inverse, &world))
 		return {};
-	return Way{TransformPoint(way.start, inverse), TransformDirection(way.displacement, inverse),
-	           way.radius * Length(inverse.GetRow(0))};
+	sweep.start = TransformPoint(sweep.start, inverse);
+	sweep.move = TransformDirection(sweep.move, inverse);
+	sweep.radius *= Length(inverse.GetRow(0));
+	return sweep;
 }
 
 // Whether a point lies straight before or behind the triangle. A hair's breadth counts too, so that no ray slips
@@ -80,48 +73,48 @@ float EnterBall(KRVECTOR3 offset, KRVECTOR3 displacement, float radius)
 }
 
 // When the sphere reaches an edge or the corner at its beginning.
-float ReachEdge(const Way &way, KRVECTOR3 from, KRVECTOR3 to)
+float ReachEdge(const Sweep &sweep, KRVECTOR3 from, KRVECTOR3 to)
 {
-	const KRVECTOR3 edge = to - from, offset = way.start - from;
+	const KRVECTOR3 edge = to - from, offset = sweep.start - from;
 	const float perLength = 1 / LengthSquared(edge);
-	const float along = Dot(offset, edge) * perLength, speed = Dot(way.displacement, edge) * perLength;
-	const float atLine = EnterBall(offset - edge * along, way.displacement - edge * speed, way.radius);
+	const float along = Dot(offset, edge) * perLength, speed = Dot(sweep.move, edge) * perLength;
+	const float atLine = EnterBall(offset - edge * along, sweep.move - edge * speed, sweep.radius);
 	if (atLine >= 0 && atLine <= 1 && along + speed * atLine >= 0 && along + speed * atLine <= 1)
 		return atLine;
-	return EnterBall(offset, way.displacement, way.radius);
+	return EnterBall(offset, sweep.move, sweep.radius);
 }
 
 // The sphere first reaches the triangle's plane. If it is then not over the face, only the edges can stop it.
-Touch FirstTouch(const Triangle &triangle, const Way &way, float limit)
+Touch FirstTouch(const Triangle &triangle, const Sweep &sweep, float limit)
 {
-	const float height = Dot(way.start - triangle.a, triangle.normal);
-	const float descent = -Dot(way.displacement, triangle.normal), heightAtLimit = height - descent * limit;
-	if (std::min(height, heightAtLimit) > way.radius || std::max(height, heightAtLimit) < 0)
+	const float height = Dot(sweep.start - triangle.a, triangle.normal);
+	const float descent = -Dot(sweep.move, triangle.normal), heightAtLimit = height - descent * limit;
+	if (std::min(height, heightAtLimit) > sweep.radius || std::max(height, heightAtLimit) < 0)
 		return {};
 
-	if (height > way.radius)
+	if (height > sweep.radius)
 	{
-		const float fraction = (height - way.radius) / descent;
-		const KRVECTOR3 point = way.CenterAt(fraction) - triangle.normal * way.radius;
+		const float fraction = (height - sweep.radius) / descent;
+		const KRVECTOR3 point = sweep.start + sweep.move * fraction - triangle.normal * sweep.radius;
 		if (IsOverFace(triangle, point))
 			return {fraction, point, triangle.normal};
 	}
 	else if (height >= 0)
 	{
-		const Touch touch = TouchAt(triangle, way.start, 0);
-		if (height == 0 ? IsOverFace(triangle, way.start) : Length(way.start - touch.point) <= way.radius)
+		const Touch touch = TouchAt(triangle, sweep.start, 0);
+		if (height == 0 ? IsOverFace(triangle, sweep.start) : Length(sweep.start - touch.point) <= sweep.radius)
 			return touch;
 	}
-	if (way.radius == 0)
+	if (sweep.radius == 0)
 		return {};
 
 	const float fraction =
-	    std::max(std::min({ReachEdge(way, triangle.a, triangle.b), ReachEdge(way, triangle.b, triangle.c),
-	                       ReachEdge(way, triangle.c, triangle.a)}),
+	    std::max(std::min({ReachEdge(sweep, triangle.a, triangle.b), ReachEdge(sweep, triangle.b, triangle.c),
+	                       ReachEdge(sweep, triangle.c, triangle.a)}),
 	             0.0f);
 	if (fraction > limit || height - descent * fraction < 0)
 		return {};
-	return TouchAt(triangle, way.CenterAt(fraction), fraction);
+	return TouchAt(triangle, sweep.start + sweep.move * fraction, fraction);
 }
 
 // Whether an edge of the first tree passes through a triangle of the second.
@@ -185,41 +178,44 @@ bool OBBTree::LoadOBBTree(const char *name)
 	return true;
 }
 
-bool OBBTree::SphereIntersectsOBBTree(KRVECTOR3 start, KRVECTOR3 displacement, float radius, const KRMATRIX &world,
-                                      uint32_t mask) const
+std::optional<TRIANGLE_COLLISION_DATA> OBBTree::SphereIntersectsOBBTree(const Sweep &sweep, const KRMATRIX &world) const
 {
 	// Sliding along a surface is no contact with it, whatever the last bits say.
 	constexpr float LEAST_APPROACH = 1e-5f; // the sine of the angle
-	const std::optional<Way> way = BringIntoTree({start, displacement, radius}, world);
-	if (!way)
-		return false;
+	const std::optional<Sweep> inTree = BringIntoTree(sweep, world);
+	if (!inTree)
+		return {};
 
-	bool hit = false;
-	m_Triangles.Sweep(way->start, way->displacement, way->radius,
+	std::optional<TRIANGLE_COLLISION_DATA> contact;
+	m_Triangles.Sweep(inTree->start, inTree->move, inTree->radius,
 	                  [&](const Triangle &triangle, float &limit)
 	                  {
-		                  if (!(triangle.flags & mask))
+		                  if (!(triangle.flags & sweep.mask))
 			                  return;
-		                  const Touch touch = FirstTouch(triangle, *way, limit);
-		                  if (touch.fraction > limit || !gCollisionData.Counts(touch.fraction) ||
-		                      !(-Dot(way->displacement, touch.normal) > LEAST_APPROACH * Length(way->displacement)))
+		                  const Touch touch = FirstTouch(triangle, *inTree, limit);
+		                  if (touch.fraction > limit || !sweep.Counts(touch.fraction) ||
+		                      !(-Dot(inTree->move, touch.normal) > LEAST_APPROACH * Length(inTree->move)))
 			                  return;
-		                  gCollisionData.SetContact(touch.fraction, touch.point, touch.normal);
-		                  gCollisionData.material = triangle.material;
+		                  contact = {.normal = touch.normal,
+		                             .point = touch.point,
+		                             .fraction = touch.fraction,
+		                             .material = triangle.material};
 		                  limit = touch.fraction;
-		                  hit = true;
 	                  });
-	return hit;
+	if (contact)
+		contact->TransformContact(world);
+	return contact;
 }
 
-bool OBBTree::SphereIntersectsOBBTree_Contact(KRVECTOR3 center, float radius, const KRMATRIX &world,
-                                              uint32_t mask) const
+std::optional<TRIANGLE_COLLISION_DATA>
+OBBTree::SphereIntersectsOBBTree_Contact(KRVECTOR3 center, float radius, const KRMATRIX &world, uint32_t mask) const
 {
-	const std::optional<Way> sphere = BringIntoTree({center, {}, radius}, world);
+	const std::optional<Sweep> sphere = BringIntoTree({center, {}, radius}, world);
 	if (!sphere)
-		return false;
+		return {};
 
 	const KRVECTOR3 around{sphere->radius, sphere->radius, sphere->radius};
+	std::optional<TRIANGLE_COLLISION_DATA> contact;
 	int32_t count = 0;
 	float nearest = FLT_MAX;
 	m_Triangles.ForEachNear(sphere->start - around, sphere->start + around,
@@ -231,14 +227,18 @@ bool OBBTree::SphereIntersectsOBBTree_Contact(KRVECTOR3 center, float radius, co
 		                        const float distance = Length(sphere->start - touch.point);
 		                        if (distance > sphere->radius)
 			                        return;
-		                        gCollisionData.contactCount = ++count;
+		                        ++count;
 		                        if (distance >= nearest)
 			                        return;
 		                        nearest = distance;
-		                        gCollisionData.SetContact(0, touch.point, touch.normal);
-		                        gCollisionData.material = triangle.material;
+		                        contact = {.normal = touch.normal, .point = touch.point, .material = triangle.material};
 	                        });
-	return count > 0;
+	if (contact)
+	{
+		contact->contactCount = count;
+		contact->TransformContact(world);
+	}
+	return contact;
 }
 
 bool OBBTree::DebugTestIntersect(const OBBTree &other, const KRMATRIX &otherWorld, const KRMATRIX &world) const

@@ -6,8 +6,8 @@
 
 // The triangles of a scene's terrain or of a mesh, as sweeps meet them: from the front only.
 //
-// Questions are asked in the world, with the matrix that places the tree there (it may scale, alike on all axes).
-// A contact goes into gCollisionData IN THE TREE'S OWN SPACE: see TransformContact. A miss leaves the record alone.
+// Questions are asked and answered in the world, with the matrix that places the tree there. It may scale, alike on all
+// axes.
 class OBBTree : public Mortal
 {
 public:
@@ -24,11 +24,11 @@ public:
 	bool LoadOBBTree(const char *name);
 
 	// The first contact of a sweep, with its material. A sphere that touches at the start is free to move away.
-	bool SphereIntersectsOBBTree(KRVECTOR3 start, KRVECTOR3 displacement, float radius, const KRMATRIX &world,
-	                             uint32_t mask) const;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsOBBTree(const Sweep &sweep, const KRMATRIX &world) const;
 	// A sphere at rest: the nearest contact, and the count of all.
-	bool SphereIntersectsOBBTree_Contact(KRVECTOR3 center, float radius, const KRMATRIX &world, uint32_t mask) const;
-	// Whether a triangle of this tree cuts one of the other. Leaves the record alone.
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsOBBTree_Contact(KRVECTOR3 center, float radius,
+	                                                                       const KRMATRIX &world, uint32_t mask) const;
+	// Whether a triangle of this tree cuts one of the other.
 	bool DebugTestIntersect(const OBBTree &other, const KRMATRIX &otherWorld, const KRMATRIX &world) const;
 
 	const TriangleTree &GetTriangleTree() const { return m_Triangles; }

@@ -221,20 +221,19 @@ void EmitterNode::UpdateParticlePositions(float seconds)
 bool EmitterNode::DetectAndHandleCollision(Particle &particle, float seconds)
 {
 	const KRVECTOR3 step = particle.vVelocity * seconds;
-	if (step == KRVECTOR3{} ||
-	    !GetScene()->SphereIntersectsTerrain(particle.vPosition, step, m_Emission.fCollisionRadius, SWEEP_SHOOTABLE))
+	if (step == KRVECTOR3{})
+		return true;
+	const auto contact =
+	    GetScene()->SphereIntersectsTerrain({particle.vPosition, step, m_Emission.fCollisionRadius, SWEEP_SHOOTABLE});
+	if (!contact)
 		return true;
 
-	const KRVECTOR3 normal = gCollisionData.normal, point = gCollisionData.point, keep = m_Emission.vDampening;
+	const KRVECTOR3 normal = contact->normal, keep = m_Emission.vDampening;
 	const KRVECTOR3 back = particle.vVelocity - normal * (2 * Dot(normal, particle.vVelocity));
 	particle.vPosition += normal * m_Emission.fCollisionRadius;
 	particle.vVelocity = {back.x * keep.x, back.y * keep.y, back.z * keep.z};
 	if (m_Emission.pCollisionEffect)
-	{
-		KRMATRIX contact;
-		MatFromNormal(&contact, &normal, &point);
-		m_Emission.pCollisionEffect->Start(contact, GetScene());
-	}
+		m_Emission.pCollisionEffect->StartOnSurface(*contact, GetScene());
 	return m_Emission.nMode != DIE_ON_CONTACT;
 }
 
@@ -285,10 +284,11 @@ void EmitterNode::RenderGeometry(BaseCameraNode *, uint32_t pass, KRAbsoluteTime
 		gParticleManager->AddParticleGroupToRenderList(m_Group);
 }
 
-bool EmitterNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> EmitterNode::SphereIntersectsNode(const Sweep &sweep)
 {
 	const bool isDense =
 	    static_cast<float>(m_Group.particles.size()) > OPAQUE_SHARE * static_cast<float>(m_Emission.nMaximum);
-	return mask & GetSphereIntersectFlags() && IsVisible() && isDense && m_Emission.fOpaqueRadius > 0 &&
-	       SweepHitsSphere(start, move, radius, m_Emission.fOpaqueRadius);
+	if (!(sweep.mask & GetSphereIntersectFlags()) || !IsVisible() || !isDense || m_Emission.fOpaqueRadius <= 0)
+		return {};
+	return SweepOwnSphere(sweep, m_Emission.fOpaqueRadius);
 }

@@ -71,7 +71,7 @@ public:
 	bool NeedRefresh() const override;
 	int32_t Refresh(KRAbsoluteTime now) override;
 	void RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 
 	// Records and scripts (EmitterNodeScript.cpp)
 	void ListChunks(Chunks &chunks) override;

@@ -131,14 +131,26 @@ EffectRef::~EffectRef()
 
 // ---- Playing
 
+bool KRSFX::CanPlay(const KRSceneContainer *scene) const
+{
+	const bool onlyDecorates = m_sName.find("env_") != std::string::npos;
+	return !gNoGui && scene && (!onlyDecorates || gEnvironment->WantsDetails());
+}
+
+void KRSFX::StartOnSurface(const TRIANGLE_COLLISION_DATA &contact, KRSceneContainer *scene)
+{
+	KRMATRIX world;
+	MatFromNormal(&world, &contact.normal, &contact.point);
+	if (CanPlay(scene))
+		PlaceDecal(contact, world);
+	Start(world, scene);
+}
+
 void KRSFX::Start(const KRMATRIX &world, KRSceneContainer *scene, bool positional, Node *originator, int32_t bone,
                   uint32_t parts)
 {
-	const bool onlyDecorates = m_sName.find("env_") != std::string::npos;
-	if (gNoGui || !scene || (onlyDecorates && !gEnvironment->WantsDetails()))
+	if (!CanPlay(scene))
 		return;
-	if (parts & SFX_DECAL) // first, while the last sweep is still the caller's
-		PlaceDecal(world);
 	if (parts & SFX_LIGHTS)
 		PlayLights(world.GetPos(), scene);
 	if (parts & SFX_SOUNDS)
@@ -210,16 +222,16 @@ void KRSFX::PlayEmitters(const KRMATRIX &world, KRSceneContainer *scene, Node *o
 	m_nNextTurn = (m_nNextTurn + 1) % (m_Copies.size() + 1);
 }
 
-void KRSFX::PlaceDecal(const KRMATRIX &world) const
+void KRSFX::PlaceDecal(const TRIANGLE_COLLISION_DATA &contact, const KRMATRIX &world) const
 {
 	const std::optional<DecalInfo> &decal = m_Script.decal;
 	if (!decal || !decal->pMesh)
 		return;
 	const auto mode = static_cast<GEOMETRYDECAL_MODE>(decal->nMode);
-	if (gCollisionData.node)
-		gCollisionData.node->AddGeometryDecal(decal->pMesh.Get(), decal->material.Get(), mode, world);
-	else if (gCollisionData.scene)
-		gCollisionData.scene->AddGeometryDecal(decal->pMesh.Get(), decal->material.Get(), mode, world, decal->nList);
+	if (contact.node)
+		contact.node->AddGeometryDecal(decal->pMesh.Get(), decal->material.Get(), mode, world);
+	else if (contact.scene)
+		contact.scene->AddGeometryDecal(decal->pMesh.Get(), decal->material.Get(), mode, world, decal->nList);
 }
 
 void KRSFX::ApplyShockWave(const KRMATRIX &world, KRSceneContainer &scene) const

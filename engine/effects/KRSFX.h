@@ -5,13 +5,12 @@
 
 class LightNode;
 
-// The parts of an effect that a start plays.
+// The parts of an effect that a start plays. Its mark needs a surface: see StartOnSurface.
 enum SFXPart : uint32_t
 {
 	SFX_SOUNDS = 0x1,
 	SFX_LIGHTS = 0x2,
 	SFX_EMITTERS = 0x4,
-	SFX_DECAL = 0x8, // on what the last sweep hit
 	SFX_SHOCK_WAVE = 0x10,
 	SFX_VIBRATION = 0x20,
 	SFX_EVERYTHING = 0xFFFFFFFF
@@ -29,6 +28,7 @@ public:
 	// The matrix's Z axis is where it points. Its emitters ride on the originator, or on that bone of his.
 	void Start(const KRMATRIX &world, KRSceneContainer *scene, bool positional = true, Node *originator = nullptr,
 	           int32_t bone = Attachment::NO_BONE, uint32_t parts = SFX_EVERYTHING);
+	void StartOnSurface(const TRIANGLE_COLLISION_DATA &contact, KRSceneContainer *scene); // leaves its mark there
 
 	const std::string &GetSFXName() const { return m_sName; }
 	const EffectScript &GetScript() const { return m_Script; }
@@ -45,10 +45,11 @@ private:
 	KRSFX(const char *name, TextReader &text, uint32_t copies);
 	~KRSFX();
 
+	bool CanPlay(const KRSceneContainer *scene) const;
 	void PlayLights(KRVECTOR3 place, KRSceneContainer *scene) const;
 	void PlaySounds(KRVECTOR3 place, KRSceneContainer *scene, bool positional, Node *originator) const;
 	void PlayEmitters(const KRMATRIX &world, KRSceneContainer *scene, Node *originator, int32_t bone);
-	void PlaceDecal(const KRMATRIX &world) const;
+	void PlaceDecal(const TRIANGLE_COLLISION_DATA &contact, const KRMATRIX &world) const;
 	void ApplyShockWave(const KRMATRIX &world, KRSceneContainer &scene) const;
 	void Vibrate(KRVECTOR3 place) const;
 

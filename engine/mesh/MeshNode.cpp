@@ -142,13 +142,11 @@ OBBTree *MeshNode::GetOBBTree()
 
 // ---- Being hit
 
-bool MeshNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> MeshNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	if (!m_pMesh || IsDestroyed() || !(mask & GetSphereIntersectFlags()) ||
-	    !m_pMesh->SphereIntersects(start, move, radius, m_World, mask))
-		return false;
-	gCollisionData.node = this;
-	return true;
+	if (!m_pMesh || IsDestroyed() || !(sweep.mask & GetSphereIntersectFlags()))
+		return {};
+	return AsHit(m_pMesh->SphereIntersects(sweep, m_World));
 }
 
 void MeshNode::AddGeometryDecal(Mesh *mesh, int32_t material, GEOMETRYDECAL_MODE mode, const KRMATRIX &matrix)

@@ -27,7 +27,7 @@ public:
 	OBBTree *GetOBBTree() override;
 
 	// Being hit
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 	void AddGeometryDecal(Mesh *mesh, int32_t material, GEOMETRYDECAL_MODE mode, const KRMATRIX &matrix) override;
 	size_t CountDecals() const { return m_Decals.Count(); }
 	void TakeDamage(float amount, uint32_t kind, KRVECTOR3 point, const KRVECTOR3 *direction, int32_t part,

@@ -138,17 +138,15 @@ OBBTree *MultiMesh::GetOBBTree() const
 	return GetMesh(0) ? GetMesh(0)->GetOBBTree() : nullptr;
 }
 
-bool MultiMesh::SphereIntersects(KRVECTOR3 start, KRVECTOR3 move, float radius, const KRMATRIX &world,
-                                 uint32_t mask) const
+std::optional<TRIANGLE_COLLISION_DATA> MultiMesh::SphereIntersects(const Sweep &sweep, const KRMATRIX &world) const
 {
 	// The sphere around the mesh spares most sweeps the tree, and most meshes its building.
 	const Mesh *mesh = GetMesh(0);
-	if (!mesh || !CapsuleIntersectsSphere(start, move, radius, TransformPoint(mesh->GetAABBCenter(), world),
-	                                      mesh->GetAABBRadius() * Length(world.GetRow(0)), false))
-		return false;
-	if (!GetOBBTree()->SphereIntersectsOBBTree(start, move, radius, world, mask))
-		return false;
-	gCollisionData.TransformContact(world);
-	gCollisionData.material = FindOwnMaterial(m_Instances[0], gCollisionData.material);
-	return true;
+	if (!mesh || !CapsuleIntersectsSphere(sweep, TransformPoint(mesh->GetAABBCenter(), world),
+	                                      mesh->GetAABBRadius() * Length(world.GetRow(0))))
+		return {};
+	auto contact = GetOBBTree()->SphereIntersectsOBBTree(sweep, world);
+	if (contact)
+		contact->material = FindOwnMaterial(m_Instances[0], contact->material);
+	return contact;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/collision/Collision.h"
 #include "engine/foundation/KRBoundingBox.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/mesh/MeshRef.h"
@@ -60,8 +61,8 @@ public:
 	KRBoundingBox GetBounds() const; // around all instances
 	float GetBoundingRadius() const; // around the origin
 	OBBTree *GetOBBTree() const;     // of instance 0; null without one
-	// A sweep against that tree. The contact goes into gCollisionData, in the world.
-	bool SphereIntersects(KRVECTOR3 start, KRVECTOR3 move, float radius, const KRMATRIX &world, uint32_t mask) const;
+	// Sweeps against that tree.
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersects(const Sweep &sweep, const KRMATRIX &world) const;
 
 private:
 	std::vector<MeshInstance> m_Instances;

@@ -194,17 +194,13 @@ OBBTree *SkinnedMeshNode::GetOBBTree()
 	return m_pMesh ? m_pMesh->GetOBBTree() : nullptr;
 }
 
-bool SkinnedMeshNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> SkinnedMeshNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	if (!m_pMesh || !(mask & GetSphereIntersectFlags()) ||
-	    !CapsuleIntersectsSphere(start, move, radius, GetPos(), GetBSRadius(), false))
-		return false;
+	if (!m_pMesh || !(sweep.mask & GetSphereIntersectFlags()) ||
+	    !CapsuleIntersectsSphere(sweep, GetPos(), GetBSRadius()))
+		return {};
 	const CharacterOBB *boxes = m_pMesh->GetCharacterOBB();
-	const bool hit = boxes ? boxes->RayIntersectsChOBB(m_World, start, move, radius)
-	                       : m_pMesh->SphereIntersects(start, move, radius, m_World, mask);
-	if (hit)
-		gCollisionData.node = this;
-	return hit;
+	return AsHit(boxes ? boxes->RayIntersectsChOBB(m_World, sweep) : m_pMesh->SphereIntersects(sweep, m_World));
 }
 
 // ---- Animations

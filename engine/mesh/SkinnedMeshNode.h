@@ -29,7 +29,7 @@ public:
 	float GetAABBRadius() const override;
 	OBBTree *GetOBBTree() override; // of part 0 at rest
 	// Against the hit boxes, or without any against that tree
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 
 	// Animations, as the mesh's: 0 for success, 1 without a mesh. Only subclasses read `halfOnly`.
 	virtual int32_t SetAnimations(int32_t slot, KRScaledTime time, float blend, bool upper, bool halfOnly, float start);

@@ -20,10 +20,9 @@ constexpr float RICOCHET_SHARE = 0.4f;     // of its speed that a bouncing bulle
 
 CollisionResponse Tell(Node &node, Node *other, const HitReport &report, float impulse)
 {
-	// Filled anew for each: the handler before may have swept.
-	gCollisionData = report.contact;
-	gCollisionData.node = report.pStruck.Get();
-	return node.HandleCollision(other, report.contact.point, &impulse);
+	TRIANGLE_COLLISION_DATA contact = report.contact;
+	contact.node = report.pStruck.Get(); // the handler before may have been its end
+	return node.HandleCollision(other, contact, &impulse);
 }
 
 void StopIfSpent(PhysicsObject *object, CollisionResponse answer)
@@ -50,42 +49,33 @@ void Ricochet(BulletObject &bullet, KRVECTOR3 normal, CollisionResponse answer)
 }
 } // namespace
 
-bool SweepTree(BoneNode &node, const OBBTree *tree, KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> SweepTree(BoneNode &node, const OBBTree *tree, const Sweep &sweep)
 {
-	if (!tree || !(node.GetSphereIntersectFlags() & mask) ||
-	    !tree->SphereIntersectsOBBTree(start, move, radius, node.GetTransform(), mask))
-		return false;
-	gCollisionData.TransformContact(node.GetTransform());
-	gCollisionData.node = &node;
-	return true;
+	if (!tree || !(node.GetSphereIntersectFlags() & sweep.mask))
+		return {};
+	auto contact = tree->SphereIntersectsOBBTree(sweep, node.GetTransform());
+	if (contact)
+		contact->node = &node;
+	return contact;
 }
 
 // Left to itself a node takes one portal in a frame, and a bullet passes through a whole house in less.
 void FollowThroughPortals(Node &node, KRVECTOR3 from)
 {
-	const KRVECTOR3 move = node.GetPos() - from;
+	Sweep way{from, node.GetPos() - from, 0, SWEEP_PORTALS};
 	KRSceneContainer *scene = node.GetScene();
-	float passed = 0;
 	while (scene)
 	{
-		KRSceneContainer *next = nullptr;
-		float nearest = NO_CONTACT;
+		std::optional<TRIANGLE_COLLISION_DATA> nearest;
 		for (PortalNode *portal : scene->GetPortals())
-		{
-			gCollisionData.minFraction = passed;
-			if (!portal->GetSceneBehind() || !portal->SphereIntersectsNode(from, move, 0, SWEEP_PORTALS) ||
-			    gCollisionData.fraction >= nearest)
-				continue;
-			nearest = gCollisionData.fraction;
-			next = portal->GetSceneBehind();
-		}
-		if (!next)
+			if (portal->GetSceneBehind())
+				KeepNearest(nearest, portal->SphereIntersectsNode(way));
+		if (!nearest)
 			break;
-		scene = next;
-		passed = std::max(nearest, FLT_MIN);
+		scene = static_cast<const PortalNode *>(nearest->node)->GetSceneBehind();
+		way.minFraction = std::max(nearest->fraction, FLT_MIN);
 	}
-	gCollisionData.minFraction = 0;
-	if (passed == 0)
+	if (way.minFraction == 0)
 		return;
 	node.SetScene(scene);
 	node.ResetOldMatrix();
@@ -131,7 +121,6 @@ void PhysicsManager::Refresh(KRAbsoluteTime now)
 	if (ticks > 0)
 	{
 		const float seconds = ticks * TICK_SECONDS;
-		gCollisionData = {}; // whom the last sweeper left out is not our question
 		m_pLevel->bullets.ForEach([&](BulletObject &bullet)
 		                          { m_pLevel->MoveBullet(bullet, seconds, m_fMaxShotStressRange); });
 		m_pLevel->FollowCharacters(seconds);
@@ -287,45 +276,41 @@ void PhysicsManager::SetIgnoreAABB(ObjectType type, int32_t slot, ObjectType oth
 
 // ---- Sweeps
 
-bool PhysicsManager::Level::SweepStaticObjects(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) const
+std::optional<TRIANGLE_COLLISION_DATA> PhysicsManager::Level::SweepStaticObjects(const Sweep &sweep) const
 {
-	NearestContact nearest;
+	std::optional<TRIANGLE_COLLISION_DATA> nearest;
 	statics.ForEach(
 	    [&](const StaticObject &object)
 	    {
-		    if (object.bActive && &object.node != gCollisionData.ignore && object.IsNear(start, move, radius))
-			    nearest.Offer(SweepTree(object.node, object.GetTree(), start, move, radius, mask));
+		    if (object.bActive && &object.node != sweep.ignore && object.IsNear(sweep))
+			    KeepNearest(nearest, SweepTree(object.node, object.GetTree(), sweep));
 	    });
-	return nearest.Publish();
+	return nearest;
 }
 
-Node *PhysicsManager::RayIntersectsStaticObject(KRVECTOR3 start, KRVECTOR3 displacement, float radius,
-                                                uint32_t mask) const
+std::optional<TRIANGLE_COLLISION_DATA> PhysicsManager::RayIntersectsStaticObject(const Sweep &sweep) const
 {
-	return m_pLevel->SweepStaticObjects(start, displacement, radius, mask) ? gCollisionData.node : nullptr;
+	return m_pLevel->SweepStaticObjects(sweep);
 }
 
-Node *PhysicsManager::RayIntersectsObject(KRVECTOR3 start, KRVECTOR3 displacement, float radius, ObjectType type,
-                                          int32_t slot, uint32_t mask) const
+std::optional<TRIANGLE_COLLISION_DATA> PhysicsManager::RayIntersectsObject(const Sweep &sweep, ObjectType type,
+                                                                           int32_t slot) const
 {
 	PhysicsObject *object = m_pLevel->Find(type, slot);
 	if (!object)
-		return nullptr;
-	const bool hit = type == OBJECT_STATIC ? SweepTree(object->node, m_pLevel->statics.Find(slot)->GetTree(), start,
-	                                                   displacement, radius, mask)
-	                                       : object->node.SphereIntersectsNode(start, displacement, radius, mask);
-	return hit ? &object->node : nullptr;
+		return {};
+	return type == OBJECT_STATIC ? SweepTree(object->node, m_pLevel->statics.Find(slot)->GetTree(), sweep)
+	                             : object->node.SphereIntersectsNode(sweep);
 }
 
-bool PhysicsManager::RayIntersectsObjectAABB(KRVECTOR3 start, KRVECTOR3 displacement, float radius, ObjectType type,
-                                             int32_t slot) const
+bool PhysicsManager::RayIntersectsObjectAABB(const Sweep &sweep, ObjectType type, int32_t slot) const
 {
 	const PhysicsObject *object = m_pLevel->Find(type, slot);
 	if (!object)
 		return false;
 	const BoneNode &node = object->node;
 	if (type == OBJECT_CHARACTER)
-		return CapsuleIntersectsSphere(start, displacement, radius, node.GetPos(), FIGURE_RADIUS, false);
+		return CapsuleIntersectsSphere(sweep, node.GetPos(), FIGURE_RADIUS).has_value();
 	const KRVECTOR3 center = TransformPoint(node.GetAABBCenter(), node.GetTransform());
-	return CapsuleIntersectsSphere(start, displacement, radius, center, node.GetAABBRadius(), false);
+	return CapsuleIntersectsSphere(sweep, center, node.GetAABBRadius()).has_value();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/collision/Collision.h"
 #include "engine/collision/RigidBodyState.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/script/Manager.h"
@@ -44,13 +45,11 @@ public:
 	// The first never touches the second: a shot leaves the shooter's body. Each ignores one other at most.
 	void SetIgnoreAABB(ObjectType type, int32_t slot, ObjectType otherType, int32_t otherSlot);
 
-	// Sweeps that answer in gCollisionData (PhysicsManager.cpp); null for a miss
-	Node *RayIntersectsObject(KRVECTOR3 start, KRVECTOR3 displacement, float radius, ObjectType type, int32_t slot,
-	                          uint32_t mask) const;
-	Node *RayIntersectsStaticObject(KRVECTOR3 start, KRVECTOR3 displacement, float radius, uint32_t mask) const;
-	// A quick test of whether it can be hit at all; leaves the record alone.
-	bool RayIntersectsObjectAABB(KRVECTOR3 start, KRVECTOR3 displacement, float radius, ObjectType type,
-	                             int32_t slot) const;
+	// Sweeps (PhysicsManager.cpp)
+	std::optional<TRIANGLE_COLLISION_DATA> RayIntersectsObject(const Sweep &sweep, ObjectType type, int32_t slot) const;
+	std::optional<TRIANGLE_COLLISION_DATA> RayIntersectsStaticObject(const Sweep &sweep) const;
+	// A quick test of whether it can be hit at all
+	bool RayIntersectsObjectAABB(const Sweep &sweep, ObjectType type, int32_t slot) const;
 
 	// Bullets (PhysicsManagerBullets.cpp)
 	[[nodiscard]] int32_t RegisterBullet(BoneNode &node);

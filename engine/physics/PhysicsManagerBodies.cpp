@@ -45,12 +45,12 @@ void PlaceNode(RigidObject &object)
 }
 
 // Bodies collide with every scene, so that none falls for being in the wrong one.
-bool SweepAllTerrain(KRVECTOR3 start, KRVECTOR3 move, uint32_t mask = SWEEP_COLLIDEABLE)
+std::optional<TRIANGLE_COLLISION_DATA> SweepAllTerrain(const Sweep &sweep)
 {
-	NearestContact nearest;
+	std::optional<TRIANGLE_COLLISION_DATA> nearest;
 	for (const auto &scene : gEnvironment->GetLevel().GetScenes())
-		nearest.Offer(scene->SphereIntersectsTerrain(start, move, 0, mask));
-	return nearest.Publish();
+		KeepNearest(nearest, scene->SphereIntersectsTerrain(sweep));
+	return nearest;
 }
 
 void PlayHitSound(RigidObject &object, const HitReport &report)
@@ -74,14 +74,14 @@ BodyShape RigidObject::GetShape() const
 	return {spheres.empty() ? std::vector<SphereBVol>{{node.GetAABBCenter(), fRadius}} : spheres, {}};
 }
 
-bool StaticObject::IsNear(KRVECTOR3 start, KRVECTOR3 move, float radius) const
+bool StaticObject::IsNear(const Sweep &sweep) const
 {
 	const OBBTree *tree = GetTree();
 	if (!tree)
 		return false;
 	const KRVECTOR3 lowest = TransformPoint(tree->GetTriangleTree().GetLowest(), node.GetTransform());
 	const KRVECTOR3 highest = TransformPoint(tree->GetTriangleTree().GetHighest(), node.GetTransform());
-	return CapsuleIntersectsSphere(start, move, radius, (lowest + highest) / 2, Distance(lowest, highest) / 2, false);
+	return CapsuleIntersectsSphere(sweep, (lowest + highest) / 2, Distance(lowest, highest) / 2).has_value();
 }
 
 // ---- Coming and going
@@ -275,23 +275,26 @@ void PhysicsManager::Level::Simulate(int32_t ticks)
 	bodies.ForEach(PlaceNode);
 }
 
-bool PhysicsManager::Level::SweepBody(const Body &body, KRVECTOR3 start, KRVECTOR3 move) const
+std::optional<TRIANGLE_COLLISION_DATA> PhysicsManager::Level::SweepBody(const Body &body, KRVECTOR3 start,
+                                                                        KRVECTOR3 move) const
 {
-	NearestContact nearest;
-	nearest.Offer(SweepAllTerrain(start, move, body.IsShot() ? SWEEP_SHOOTABLE : SWEEP_COLLIDEABLE));
-	nearest.Offer(SweepStaticObjects(start, move, 0, SWEEP_COLLIDEABLE));
+	std::optional<TRIANGLE_COLLISION_DATA> nearest =
+	    SweepAllTerrain({start, move, 0, body.IsShot() ? SWEEP_SHOOTABLE : SWEEP_COLLIDEABLE});
+	KeepNearest(nearest, SweepStaticObjects({start, move, 0, SWEEP_COLLIDEABLE}));
 	if (body.GetKind() == Body::LOOSE && Length(move) > std::max(FAST_STEP, body.GetInnerRadius()))
 	{
 		const auto offer = [&](const PhysicsObject &other)
 		{
-			if (other.bActive && &other.node != body.GetNode() && !body.Ignores(&other.node))
-				nearest.Offer(other.node.SphereIntersectsNode(start, move, 0, SWEEP_SHOOTABLE) &&
-				              gCollisionData.fraction > 0);
+			if (!other.bActive || &other.node == body.GetNode() || body.Ignores(&other.node))
+				return;
+			if (const auto contact = other.node.SphereIntersectsNode({start, move, 0, SWEEP_SHOOTABLE});
+			    contact && contact->fraction > 0)
+				KeepNearest(nearest, contact);
 		};
 		characters.ForEach(offer);
 		bodies.ForEach(offer);
 	}
-	return nearest.Publish();
+	return nearest;
 }
 
 // The last clear point is kept until the body has left it far enough, so that the sweeps join without a gap.
@@ -300,15 +303,16 @@ void PhysicsManager::Level::CatchTunnelling(Body &body)
 	const KRVECTOR3 from = body.GetClearPoint(), move = body.GetCenter() - from;
 	if (!body.IsAwake() || Length(move) < UNCHECKED_RADII * body.GetInnerRadius())
 		return;
-	if (!SweepBody(body, from, move))
+	const auto contact = SweepBody(body, from, move);
+	if (!contact)
 		return body.MarkClear();
 
-	const KRVECTOR3 normal = gCollisionData.normal;
+	const KRVECTOR3 normal = contact->normal;
 	const float depth = std::max(-Dot(move, normal), FLT_MIN);
-	body.PutBack(from + move * std::max(gCollisionData.fraction - body.GetInnerRadius() / depth, 0.0f), normal);
+	body.PutBack(from + move * std::max(contact->fraction - body.GetInnerRadius() / depth, 0.0f), normal);
 	const float speed = -Dot(body.GetVelocityBeforeStep(), normal);
 	if (speed >= LEAST_REPORTED_SPEED)
-		Report(body, speed);
+		Report(body, *contact, speed);
 }
 
 void PhysicsManager::Level::ReportImpact(const Impact &impact)
@@ -319,25 +323,25 @@ void PhysicsManager::Level::ReportImpact(const Impact &impact)
 	    (impact.other->GetKind() == Body::CHARACTER && ownSpeed < LEAST_REPORTED_SPEED))
 		return;
 
-	// Bullet knows neither scenes nor materials: a short ray into the surface finds them.
-	constexpr float PROBE = 2;
-	const bool onTerrain =
-	    !impact.other->GetNode() && SweepAllTerrain(impact.point + impact.normal * PROBE, impact.normal * (-2 * PROBE));
-	if (!onTerrain)
-		gCollisionData.SetContact(0, impact.point, impact.normal);
-	gCollisionData.node = impact.other->GetNode();
-	Report(*impact.body, impact.speed);
+	TRIANGLE_COLLISION_DATA contact{impact.normal, impact.point, 0, impact.other->GetNode()};
+	if (!contact.node) // Bullet knows neither scenes nor materials: a short ray into the surface finds them.
+	{
+		constexpr float PROBE = 2;
+		const KRVECTOR3 inwards = impact.normal * -PROBE;
+		contact = SweepAllTerrain({impact.point - inwards, inwards * 2, 0, SWEEP_COLLIDEABLE}).value_or(contact);
+	}
+	Report(*impact.body, contact, impact.speed);
 }
 
-// Of the contact in the record. A pair is reported once in a frame.
-void PhysicsManager::Level::Report(const Body &body, float speed)
+// A pair is reported once in a frame.
+void PhysicsManager::Level::Report(const Body &body, const TRIANGLE_COLLISION_DATA &contact, float speed)
 {
 	RigidObject *object = body.GetKind() == Body::LOOSE ? bodies.Find(body.GetNode()->GetPhysicsSlot()) : nullptr;
 	const auto isSame = [&](const HitReport &report)
-	{ return report.pMover.Get() == object && report.contact.node == gCollisionData.node; };
+	{ return report.pMover.Get() == object && report.contact.node == contact.node; };
 	if (!object || std::ranges::any_of(reports, isSame))
 		return;
-	reports.push_back({object, gCollisionData.node, gCollisionData, body.GetVelocityBeforeStep(), speed});
+	reports.push_back({object, contact.node, contact, body.GetVelocityBeforeStep(), speed});
 	PlayHitSound(*object, reports.back());
 }
 

@@ -42,16 +42,16 @@ void PhysicsManager::Level::MoveBullet(BulletObject &bullet, float seconds, floa
 	bullet.vVelocity = bullet.vVelocity + gain;
 
 	KRVECTOR3 to = from + move;
-	const IgnoreInSweeps shooter(bullet.pIgnored.Get());
-	const bool hit = gEnvironment->SphereIntersectsAnything(node.GetScene(), from, move, 0, SWEEP_SHOT);
+	const auto hit =
+	    gEnvironment->SphereIntersectsAnything(node.GetScene(), {from, move, 0, SWEEP_SHOT, bullet.pIgnored.Get()});
 	if (hit)
 	{
-		reports.push_back({&bullet, gCollisionData.node, gCollisionData, bullet.vVelocity});
-		to = from + move * gCollisionData.fraction - Normalized(move) * STAND_OFF;
+		reports.push_back({&bullet, hit->node, *hit, bullet.vVelocity});
+		to = from + move * hit->fraction - Normalized(move) * STAND_OFF;
 	}
 	node.SetPos(to, false);
 	FollowThroughPortals(node, from);
-	GiveCharactersShotStress(bullet, from, to, hit, stressRange);
+	GiveCharactersShotStress(bullet, from, to, hit.has_value(), stressRange);
 }
 
 // Each is frightened once, when the bullet is closest to him. Those behind the muzzle are not.

@@ -101,26 +101,27 @@ void PhysicsManager::UnregisterCharacter(int32_t slot)
 
 // The scenes behind near portals are asked by themselves: a sweep through a portal follows the sphere's centre, and
 // would drop what its rim meets beside the doorway.
-bool PhysicsManager::Level::SweepCharacter(const CharacterBody &character, KRVECTOR3 center, KRVECTOR3 move) const
+std::optional<TRIANGLE_COLLISION_DATA> PhysicsManager::Level::SweepCharacter(const CharacterBody &character,
+                                                                             KRVECTOR3 center, KRVECTOR3 move) const
 {
-	const float radius = character.GetBSphereRadius();
-	NearestContact nearest;
+	const Sweep sweep{center, move, character.GetBSphereRadius(), SWEEP_COLLIDEABLE};
+	std::optional<TRIANGLE_COLLISION_DATA> nearest;
 	if (KRSceneContainer *scene = character.GetScene())
 	{
-		nearest.Offer(scene->SphereIntersectsTerrain(center, move, radius, SWEEP_COLLIDEABLE));
+		nearest = scene->SphereIntersectsTerrain(sweep);
 		for (const PortalNode *portal : scene->GetPortals())
 			if (KRSceneContainer *behind = portal->GetSceneBehind();
-			    behind && CapsuleIntersectsSphere(center, move, radius, portal->GetPos(), portal->GetBSRadius(), false))
-				nearest.Offer(behind->SphereIntersectsTerrain(center, move, radius, SWEEP_COLLIDEABLE));
+			    behind && CapsuleIntersectsSphere(sweep, portal->GetPos(), portal->GetBSRadius()))
+				KeepNearest(nearest, behind->SphereIntersectsTerrain(sweep));
 	}
-	nearest.Offer(SweepStaticObjects(center, move, radius, SWEEP_COLLIDEABLE));
+	KeepNearest(nearest, SweepStaticObjects(sweep));
 	bodies.ForEach(
 	    [&](const RigidObject &body)
 	    {
 		    if (body.bActive && IsFelt(*body.pBody))
-			    nearest.Offer(SweepTree(body.node, body.node.GetOBBTree(), center, move, radius, SWEEP_COLLIDEABLE));
+			    KeepNearest(nearest, SweepTree(body.node, body.node.GetOBBTree(), sweep));
 	    });
-	return nearest.Publish();
+	return nearest;
 }
 
 // Collide and slide, seen from above: a wall takes the part of the move that runs into it. On steps and slopes the
@@ -131,22 +132,22 @@ void PhysicsManager::MoveCharacter(int32_t slot, KRVECTOR3 move)
 	if (!object || move == KRVECTOR3{})
 		return;
 	CharacterBody &character = object->character;
-	const IgnoreInSweeps himself(&character);
 	const KRVECTOR3 start = character.GetWorldBSpherePos() + WORLD_UP * move.z;
 	KRVECTOR3 made, rest = Flat(move);
 	for (int slide = 0; slide < MOST_SLIDES && Dot(rest, Flat(move)) > 0; ++slide)
 	{
-		if (!m_pLevel->SweepCharacter(character, start + made, rest))
+		const auto contact = m_pLevel->SweepCharacter(character, start + made, rest);
+		if (!contact)
 		{
 			made = made + rest;
 			break;
 		}
-		const KRVECTOR3 normal = gCollisionData.normal;
-		const float reached = std::max(gCollisionData.fraction + CLEARANCE / Dot(rest, normal), 0.0f);
+		const KRVECTOR3 normal = contact->normal;
+		const float reached = std::max(contact->fraction + CLEARANCE / Dot(rest, normal), 0.0f);
 		made = made + rest * reached;
 		rest = Flat(rest) * (1 - reached);
 
-		if (normal.z > GROUND_NORMAL && !gCollisionData.node)
+		if (normal.z > GROUND_NORMAL && !contact->node)
 		{
 			rest.z = CLEARANCE - Dot(rest, normal) / normal.z;
 			continue;
@@ -156,7 +157,7 @@ void PhysicsManager::MoveCharacter(int32_t slot, KRVECTOR3 move)
 		const KRVECTOR3 wall = Normalized(Flat(normal));
 		rest = rest - wall * (Dot(rest, wall) * OUTWARDS);
 		character.SetMoveBlocked();
-		if (const PhysicsObject *met = m_pLevel->Find(gCollisionData.node))
+		if (const PhysicsObject *met = m_pLevel->Find(contact->node))
 			Shove(*met->pBody, -wall, move / std::max(character.GetFrameSeconds(), TICK_SECONDS));
 	}
 	character.Move(Flat(made) + WORLD_UP * move.z);
@@ -184,13 +185,12 @@ void PhysicsManager::Level::PushOutOfStaticObjects(CharacterObject &object) cons
 	statics.ForEach(
 	    [&](const StaticObject &other)
 	    {
-		    const KRMATRIX &placement = other.node.GetTransform();
-		    if (!other.bActive || !other.IsNear(center, {}, object.fRadius) ||
-		        !(other.node.GetSphereIntersectFlags() & SWEEP_COLLIDEABLE) ||
-		        !other.GetTree()->SphereIntersectsOBBTree_Contact(center, object.fRadius, placement, SWEEP_COLLIDEABLE))
+		    if (!other.bActive || !other.IsNear({center, {}, object.fRadius}) ||
+		        !(other.node.GetSphereIntersectFlags() & SWEEP_COLLIDEABLE))
 			    return;
-		    gCollisionData.TransformContact(placement);
-		    object.PushAway(gCollisionData.normal, object.fRadius - Distance(center, gCollisionData.point));
+		    if (const auto contact = other.GetTree()->SphereIntersectsOBBTree_Contact(
+		            center, object.fRadius, other.node.GetTransform(), SWEEP_COLLIDEABLE))
+			    object.PushAway(contact->normal, object.fRadius - Distance(center, contact->point));
 	    });
 }
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "engine/collision/Collision.h"
-#include "engine/collision/NearestContact.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/physics/Dynamics.h"
 #include "engine/physics/PhysicsManager.h"
@@ -114,7 +112,7 @@ struct StaticObject : PhysicsObject
 {
 	using PhysicsObject::PhysicsObject;
 	const OBBTree *GetTree() const { return pTree.Get(); }
-	bool IsNear(KRVECTOR3 start, KRVECTOR3 move, float radius) const; // false without a tree
+	bool IsNear(const Sweep &sweep) const; // false without a tree
 
 	Handle<const OBBTree> pTree;
 };
@@ -136,8 +134,8 @@ struct HitReport
 	float fSpeed = 0; // at which the two closed
 };
 
-// Sweeps against a node's tree, if its flags allow, and answers in the world.
-bool SweepTree(BoneNode &node, const OBBTree *tree, KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask);
+// Sweeps against a node's tree, if its flags allow.
+std::optional<TRIANGLE_COLLISION_DATA> SweepTree(BoneNode &node, const OBBTree *tree, const Sweep &sweep);
 // Brings a node that has just come from this point into the scene behind the last portal on its way.
 void FollowThroughPortals(Node &node, KRVECTOR3 from);
 
@@ -149,14 +147,15 @@ struct PhysicsManager::Level
 	template <class Visit>
 	void ForEachObject(Visit visit) const;
 	int32_t CountTicks(KRAbsoluteTime now);
-	bool SweepStaticObjects(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) const;
+	std::optional<TRIANGLE_COLLISION_DATA> SweepStaticObjects(const Sweep &sweep) const;
 
 	// PhysicsManagerBullets.cpp
 	void MoveBullet(BulletObject &bullet, float seconds, float stressRange);
 	void GiveCharactersShotStress(BulletObject &bullet, KRVECTOR3 from, KRVECTOR3 to, bool ended, float range) const;
 
 	// PhysicsManagerCharacters.cpp
-	bool SweepCharacter(const CharacterBody &character, KRVECTOR3 center, KRVECTOR3 move) const;
+	std::optional<TRIANGLE_COLLISION_DATA> SweepCharacter(const CharacterBody &character, KRVECTOR3 center,
+	                                                      KRVECTOR3 move) const;
 	void FollowCharacters(float seconds);
 	void TestCollisionAll();
 	void PushOutOfStaticObjects(CharacterObject &object) const;
@@ -165,9 +164,9 @@ struct PhysicsManager::Level
 	void FollowTerrain(float seconds);
 	void Simulate(int32_t ticks);
 	void CatchTunnelling(Body &body);
-	bool SweepBody(const Body &body, KRVECTOR3 start, KRVECTOR3 move) const;
+	std::optional<TRIANGLE_COLLISION_DATA> SweepBody(const Body &body, KRVECTOR3 start, KRVECTOR3 move) const;
 	void ReportImpact(const Impact &impact);
-	void Report(const Body &body, float speed);
+	void Report(const Body &body, const TRIANGLE_COLLISION_DATA &contact, float speed);
 	void WarnOfGrenades() const;
 
 	// PhysicsManagerRagDolls.cpp

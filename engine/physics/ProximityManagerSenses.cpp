@@ -67,14 +67,12 @@ public:
 	// To the first thing on the way, or SIGHT_IS_CLEAR. The vehicle in which the target sits does not hide him.
 	float GetClearance(KRVECTOR3 point, const CharacterBody *target) const
 	{
-		const KRVECTOR3 line = point - m_vEye;
-		float fraction = NO_CONTACT;
-		if (gEnvironment->SphereIntersectsTerrain(m_pScene, m_vEye, line, 0, SIGHT_MASK))
-			fraction = gCollisionData.fraction;
+		const Sweep line{m_vEye, point - m_vEye, 0, SIGHT_MASK};
+		auto nearest = gEnvironment->SphereIntersectsTerrain(m_pScene, line);
 		for (Node *blocker : m_aBlockers)
-			if (blocker->SphereIntersectsNode(m_vEye, line, 0, SIGHT_MASK) && !(target && target->RidesOn(*blocker)))
-				fraction = std::min(fraction, gCollisionData.fraction);
-		return fraction == NO_CONTACT ? CharacterBody::SIGHT_IS_CLEAR : fraction * Length(line);
+			if (!(target && target->RidesOn(*blocker)))
+				KeepNearest(nearest, blocker->SphereIntersectsNode(line));
+		return nearest ? nearest->fraction * Length(line.move) : CharacterBody::SIGHT_IS_CLEAR;
 	}
 
 private:
@@ -83,10 +81,11 @@ private:
 	{
 		KRVECTOR3 direction;
 		looker.GetAISightData(m_vEye, direction);
-		gCollisionData.ClearContact();
-		if (!m_pScene->SphereIntersectsTerrain(looker.GetPos(), m_vEye - looker.GetPos(), 0, SWEEP_SHOT))
+		const auto contact =
+		    m_pScene->SphereIntersectsTerrain({looker.GetPos(), m_vEye - looker.GetPos(), 0, SWEEP_SHOT});
+		if (!contact)
 			return;
-		if (const auto *portal = static_cast<const PortalNode *>(gCollisionData.node))
+		if (const auto *portal = static_cast<const PortalNode *>(contact->node))
 			m_pScene = portal->GetSceneBehind() ? portal->GetSceneBehind() : m_pScene;
 		else
 			m_vEye = looker.GetSightPoint(SIGHT_HEAD);

@@ -1,7 +1,6 @@
 #include "engine/scene/Node.h"
 
 #include "engine/app/BaseApp.h"
-#include "engine/collision/Collision.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
@@ -29,8 +28,6 @@ Node::~Node()
 	Node::DetachFrom();
 	RemoveAllAttachments();
 	Node::SetScene(nullptr);
-	if (gCollisionData.node == this) // an effect asks what was hit last, however long ago
-		gCollisionData.ClearContact();
 	if (gBaseApp && gBaseApp->GetInputFocus() == this)
 		gBaseApp->SetInputFocus(nullptr);
 }
@@ -170,13 +167,14 @@ bool Node::IsInsideWorld(float maxHeight)
 	if (!m_pScene)
 		return false;
 	const KRVECTOR3 down = TransformDirection({0, 0, -GROUND_SEARCH_DEPTH}, m_World);
-	const auto hasGround = [&](KRSceneContainer &scene)
-	{ return scene.SphereIntersectsTerrain(GetPos(), down, 1, SWEEP_COLLIDEABLE); };
+	const auto findGround = [&](KRSceneContainer &scene) {
+		return scene.SphereIntersectsTerrain({GetPos(), down, 1, SWEEP_COLLIDEABLE});
+	};
 
-	if (hasGround(*m_pScene) && GetPos().z - gCollisionData.point.z <= maxHeight)
+	if (const auto ground = findGround(*m_pScene); ground && GetPos().z - ground->point.z <= maxHeight)
 		return true;
 	for (const PortalNode *portal : m_pScene->GetPortals())
-		if (const PortalNode *opposite = portal->GetOppositeFace(); opposite && hasGround(*opposite->GetScene()))
+		if (const PortalNode *opposite = portal->GetOppositeFace(); opposite && findGround(*opposite->GetScene()))
 		{
 			SetScene(opposite->GetScene());
 			return true;
@@ -370,20 +368,24 @@ bool Node::CalculateAveragePointLight(KRVECTOR3 *position, KRCOLORVALUE *color, 
 
 // ---- Being hit
 
-bool Node::SphereIntersectsNode(KRVECTOR3, KRVECTOR3, float, uint32_t)
+std::optional<TRIANGLE_COLLISION_DATA> Node::SphereIntersectsNode(const Sweep &)
 {
-	return false;
+	return {};
 }
 
-bool Node::SweepHitsSphere(KRVECTOR3 start, KRVECTOR3 move, float radius, float ownRadius)
+std::optional<TRIANGLE_COLLISION_DATA> Node::AsHit(std::optional<TRIANGLE_COLLISION_DATA> contact)
 {
-	if (!CapsuleIntersectsSphere(start, move, radius, GetPos(), ownRadius, true))
-		return false;
-	gCollisionData.node = this;
-	return true;
+	if (contact)
+		contact->node = this;
+	return contact;
 }
 
-CollisionResponse Node::HandleCollision(Node *, KRVECTOR3, float *)
+std::optional<TRIANGLE_COLLISION_DATA> Node::SweepOwnSphere(const Sweep &sweep, float ownRadius)
+{
+	return AsHit(CapsuleIntersectsSphere(sweep, GetPos(), ownRadius));
+}
+
+CollisionResponse Node::HandleCollision(Node *, const TRIANGLE_COLLISION_DATA &, float *)
 {
 	return RESPONSE_SOLID;
 }

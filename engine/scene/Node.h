@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/collision/Collision.h"
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/foundation/KRTypes.h"
@@ -177,10 +178,11 @@ public:
 	uint32_t GetLastRenderedFrame() const { return m_dwLastRenderedFrame; }
 
 	// Being hit. A class answers a sweep only when the mask shares a bit with its sphere-intersect flags.
-	virtual bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask);
+	virtual std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep);
 	uint32_t GetSphereIntersectFlags() const { return m_dwSphereIntersectFlags; }
 	void SetSphereIntersectFlags(uint32_t flags) { m_dwSphereIntersectFlags = flags; }
-	virtual CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *out); // other is null for terrain
+	// The other is null for terrain. The contact tells of the one that was struck, to both.
+	virtual CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *impulse);
 	virtual void ApplyShockWave(const ShockWaveInfo &) {}
 	virtual void ApplyExplosionForce(const ShockWaveInfo &, float) {} // with its distance from the blast
 	virtual void AddGeometryDecal(Mesh *, int32_t, GEOMETRYDECAL_MODE, const KRMATRIX &) {} // for those that bear marks
@@ -212,8 +214,9 @@ public:
 
 protected:
 	const char *GetNameForCopy(const char *wish) const { return wish && *wish ? wish : GetName(); }
-	// For SphereIntersectsNode: sweeps against a sphere around the position, and names this node as what was hit.
-	bool SweepHitsSphere(KRVECTOR3 start, KRVECTOR3 move, float radius, float ownRadius);
+	// For SphereIntersectsNode: names this node as what was hit.
+	std::optional<TRIANGLE_COLLISION_DATA> AsHit(std::optional<TRIANGLE_COLLISION_DATA> contact);
+	std::optional<TRIANGLE_COLLISION_DATA> SweepOwnSphere(const Sweep &sweep, float ownRadius); // around the position
 
 	NodeClassMask m_nClassMask = NODECLASS_NODE; // each constructor adds its bit
 	KRMATRIX m_World;

@@ -340,12 +340,12 @@ bool HalvecsAI::CanFireRPG() const
 	KRVECTOR3 eye, direction;
 	m_pCharacter->GetAISightData(eye, direction);
 	const KRVECTOR3 flight = (GetTargetPos() - eye) * ROCKET_OVERSHOOT;
-	const IgnoreInSweeps himself(m_pCharacter);
-	if (!gEnvironment->SphereIntersectsAnything(m_pCharacter->GetScene(), eye, flight, ROCKET_RADIUS, SWEEP_SHOT))
+	const auto hit = gEnvironment->SphereIntersectsAnything(m_pCharacter->GetScene(),
+	                                                        {eye, flight, ROCKET_RADIUS, SWEEP_SHOT, m_pCharacter});
+	if (!hit)
 		return true;
-	const Node *hit = gCollisionData.node;
-	return (hit && (hit == target->GetNode() || target->GetNode()->RidesOn(*hit))) ||
-	       (gCollisionData.fraction - ROCKET_MARGIN) * Length(flight) > ROCKET_SAFE_DISTANCE;
+	return (hit->node && (hit->node == target->GetNode() || target->GetNode()->RidesOn(*hit->node))) ||
+	       (hit->fraction - ROCKET_MARGIN) * Length(flight) > ROCKET_SAFE_DISTANCE;
 }
 
 bool HalvecsAI::IsAimOnTarget() const

@@ -247,8 +247,8 @@ public:
 	}
 	bool IsConscious() const override { return GetHealth() > 0; }
 	bool IsDead() const { return GetHealth() <= DEAD_HEALTH; }
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
-	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *out) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
+	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *impulse) override;
 	void TestForBulletWhiz(KRVECTOR3 from, KRVECTOR3 to, float radius) override;
 	void AddShotStress(float stress) override;
 	float GetShotStress() const { return m_fShotStress; }
@@ -377,8 +377,6 @@ private:
 	void SetWeaponNode(const char *name);
 
 	// SkinnedCharacterNodeHits.cpp
-	bool SweepSightPoint(KRVECTOR3 start, KRVECTOR3 move, float radius) const;
-	bool SweepHitBoxes(KRVECTOR3 start, KRVECTOR3 move, float radius) const;
 	void TakeShot(AmmunitionNode &projectile, KRVECTOR3 point, int32_t bone);
 	void TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 point, int32_t bone);
 	void ReportTakingFire() const;

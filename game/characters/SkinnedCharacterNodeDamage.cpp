@@ -223,8 +223,9 @@ void SkinnedCharacterNode::ChooseSideToFall()
 {
 	static constexpr float ROOM_TO_FALL = 40;
 	const KRVECTOR3 left = GetTransform().GetRow(0) * ROOM_TO_FALL;
-	const auto hasWall = [this](KRVECTOR3 side)
-	{ return GetScene() && GetScene()->SphereIntersectsTerrain(GetPos(), side, 0, SWEEP_SHOOTABLE); };
+	const auto hasWall = [this](KRVECTOR3 side) {
+		return GetScene() && GetScene()->SphereIntersectsTerrain({GetPos(), side, 0, SWEEP_SHOOTABLE});
+	};
 	if (hasWall(left))
 		m_AnimState.SetDeathVariant(0);
 	else if (hasWall(-left))

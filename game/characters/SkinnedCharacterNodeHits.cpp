@@ -19,7 +19,7 @@
 
 namespace
 {
-constexpr float SIGHT_POINT_RADIUS = 5, WHIZ_RADIUS = 10;
+constexpr float WHIZ_RADIUS = 10;
 constexpr float HEAD_FACTOR = 6, FRIEND_HEAD_FACTOR = 3;
 constexpr int32_t WEAKENED_HEALTH = 60, WEAKENED_FRIEND_HEALTH = 40;
 constexpr float HIT_STRESS = 1.4f;
@@ -92,47 +92,32 @@ uint32_t GetHitSector(KRVECTOR3 towardsSource, KRVECTOR3 forward)
 }
 } // namespace
 
-// ---- Sweeps. He is hit and seen where he is drawn.
+// ---- Sweeps. He is hit where he is drawn.
 
-bool SkinnedCharacterNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
-{
-	if (!IsVisible() || !(mask & GetSphereIntersectFlags()))
-		return false;
-	const bool hit =
-	    gCollisionData.sightTarget == this ? SweepSightPoint(start, move, radius) : SweepHitBoxes(start, move, radius);
-	if (hit)
-		gCollisionData.node = this;
-	return hit;
-}
-
-bool SkinnedCharacterNode::SweepSightPoint(KRVECTOR3 start, KRVECTOR3 move, float radius) const
-{
-	const KRVECTOR3 drawn = GetSightPoint(gCollisionData.sightPoint) + GetRenderOffset();
-	return CapsuleIntersectsSphere(start, move, radius, drawn, SIGHT_POINT_RADIUS, true);
-}
-
-bool SkinnedCharacterNode::SweepHitBoxes(KRVECTOR3 start, KRVECTOR3 move, float radius) const
+std::optional<TRIANGLE_COLLISION_DATA> SkinnedCharacterNode::SphereIntersectsNode(const Sweep &sweep)
 {
 	static constexpr float REACH = 60; // of a limb from the hip, in any pose
-	const KRMATRIX drawn = GetTransform() * Translation(GetRenderOffset());
 	const CharacterOBB *boxes = GetCharacterOBB();
-	return boxes && CapsuleIntersectsSphere(start, move, radius, drawn.GetPos(), REACH, false) &&
-	       boxes->RayIntersectsChOBB(drawn, start, move, radius);
+	if (!IsVisible() || !(sweep.mask & GetSphereIntersectFlags()) || !boxes)
+		return {};
+	const KRMATRIX drawn = GetTransform() * Translation(GetRenderOffset());
+	if (!CapsuleIntersectsSphere(sweep, drawn.GetPos(), REACH))
+		return {};
+	return AsHit(boxes->RayIntersectsChOBB(drawn, sweep));
 }
 
 void SkinnedCharacterNode::TestForBulletWhiz(KRVECTOR3 from, KRVECTOR3 to, float radius)
 {
-	if (CapsuleIntersectsSphere(from, to - from, radius, GetHeadPos(), WHIZ_RADIUS, false))
+	if (CapsuleIntersectsSphere({from, to - from, radius}, GetHeadPos(), WHIZ_RADIUS))
 		PlaySound("fx_ev_bulletby_random");
 }
 
 // ---- Shots
 
-CollisionResponse SkinnedCharacterNode::HandleCollision(Node *other, KRVECTOR3 point, float *)
+CollisionResponse SkinnedCharacterNode::HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *)
 {
 	if (!other)
 		return RESPONSE_NOTHING_MORE;
-	const int32_t bone = gCollisionData.part;
 	AmmunitionNode *projectile = AmmunitionNode::From(other);
 	SkinnedCharacterNode *shooter = projectile ? projectile->GetThrower() : nullptr;
 	const KRVECTOR3 velocity =
@@ -150,12 +135,12 @@ CollisionResponse SkinnedCharacterNode::HandleCollision(Node *other, KRVECTOR3 p
 			gAIManager->ReactToShot(shooter, this, GetHealth(), GetHealth());
 		if (shooter && !CanHurt(*shooter, *this))
 			return RESPONSE_NOTHING_MORE;
-		TakeShot(*projectile, point, bone);
+		TakeShot(*projectile, contact.point, contact.part);
 	}
 
 	AddShotStress(HIT_STRESS);
 	if (projectile && !m_AnimState.HasAction(ACTION_CROUCHING_DOWN | ACTION_STANDING_UP))
-		ComputeCodeRecoil(bone, point, velocity);
+		ComputeCodeRecoil(contact.part, contact.point, velocity);
 	if (HalvecsAI *brain = GetAI())
 		brain->NotifyWasHit();
 	return m_Death.m_nRagDoll != NO_SLOT ? RESPONSE_PUSH_RAG_DOLL : RESPONSE_NOTHING_MORE;
@@ -224,12 +209,10 @@ void SkinnedCharacterNode::DoMeleeStrike()
 {
 	if (!m_Arms.GetEquippedWeapon() || !GetScene())
 		return;
-	SkinnedCharacterNode *victim = nullptr;
-	if (const IgnoreInSweeps himself(this); gEnvironment->SphereIntersectsAnything(
-	        GetScene(), GetPos(), GetLookDirection() * MELEE_REACH, MELEE_RADIUS, SWEEP_SHOT))
-		victim = From(gCollisionData.node);
-	if (victim)
-		victim->TakeBlow(*this, gCollisionData.point, gCollisionData.part);
+	const auto hit = gEnvironment->SphereIntersectsAnything(
+	    GetScene(), {GetPos(), GetLookDirection() * MELEE_REACH, MELEE_RADIUS, SWEEP_SHOT, this});
+	if (SkinnedCharacterNode *victim = hit ? From(hit->node) : nullptr)
+		victim->TakeBlow(*this, hit->point, hit->part);
 }
 
 void SkinnedCharacterNode::TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 point, int32_t bone)

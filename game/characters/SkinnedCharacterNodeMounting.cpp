@@ -113,11 +113,12 @@ void SkinnedCharacterNode::ReleaseDistantCover()
 
 bool SkinnedCharacterNode::Transport()
 {
-	const IgnoreInSweeps himself(this);
 	const KRVECTOR3 eye = GetFirstPersonCameraPos(), look = GetLookDirection();
-	if (!gEnvironment->SphereIntersectsAnything(GetScene(), eye, look * TRANSPORT_DISTANCE, 0, SWEEP_COLLIDEABLE))
+	const auto hit = gEnvironment->SphereIntersectsAnything(
+	    GetScene(), {eye, look * TRANSPORT_DISTANCE, 0, SWEEP_COLLIDEABLE, this});
+	if (!hit)
 		return false;
-	const float distance = TRANSPORT_DISTANCE * gCollisionData.fraction - TRANSPORT_CLEARANCE * GetBSphereRadius();
+	const float distance = TRANSPORT_DISTANCE * hit->fraction - TRANSPORT_CLEARANCE * GetBSphereRadius();
 	SetPos(eye + look * distance + WORLD_UP * TRANSPORT_LIFT);
 	return true;
 }

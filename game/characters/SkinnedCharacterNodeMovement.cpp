@@ -44,10 +44,9 @@ struct Floor
 
 std::optional<Floor> ProbeFloor(KRSceneContainer &scene, KRVECTOR3 feet)
 {
-	if (!scene.SphereIntersectsTerrain(feet + WORLD_UP * HIGHEST_STEP, WORLD_UP * -FLOOR_SEARCH_DEPTH, PROBE_RADIUS,
-	                                   SWEEP_COLLIDEABLE))
-		return {};
-	return Floor{&scene, gCollisionData.point.z, gCollisionData.material};
+	const auto ground = scene.SphereIntersectsTerrain(
+	    {feet + WORLD_UP * HIGHEST_STEP, WORLD_UP * -FLOOR_SEARCH_DEPTH, PROBE_RADIUS, SWEEP_COLLIDEABLE});
+	return ground ? std::optional(Floor{&scene, ground->point.z, ground->material}) : std::nullopt;
 }
 
 // The scenes behind the portals are asked when his own has no floor there. In a fall they are always asked: who leaps
@@ -154,9 +153,9 @@ void SkinnedCharacterNode::PreventProneThroughWalls()
 	const KRVECTOR3 start = GetPos() + m_vProneRenderOffset + WORLD_UP * LYING_HEIGHT;
 	const KRVECTOR3 toHead = Flat(GetBoneWorldPos(BONE_HEAD) - GetPos()) * LYING_REACH;
 	for (const KRVECTOR3 reach : {toHead, -toHead})
-		if (GetScene()->SphereIntersectsTerrain(start, reach, PROBE_RADIUS, SWEEP_COLLIDEABLE))
+		if (const auto wall = GetScene()->SphereIntersectsTerrain({start, reach, PROBE_RADIUS, SWEEP_COLLIDEABLE}))
 		{
-			m_vProneRenderOffset -= reach * (1 - gCollisionData.fraction);
+			m_vProneRenderOffset -= reach * (1 - wall->fraction);
 			return;
 		}
 }

@@ -7,7 +7,6 @@
 #include "engine/render/materials/BaseMaterial.h"
 #include "engine/render/materials/MaterialCollisionTable.h"
 #include "engine/render/materials/MaterialManager.h"
-#include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/script/Commander.h"
@@ -188,19 +187,6 @@ void TurnBone(Man &man, Arguments in)
 	}
 }
 
-// Its answer is left in the collision record.
-void CastRayFromCamera(Man &man, Arguments in)
-{
-	const CharacterOBB *boxes = man.GetCharacterOBB();
-	if (!boxes || !gCamera)
-		return;
-	const KRVECTOR3 direction = gCamera->GetTransform().GetRow(1);
-	if (in.Has(0))
-		boxes->RayIntersectsChOBB(man.GetTransform(), gCamera->GetPos(), direction * in.Number(0), 0);
-	else
-		boxes->InfiniteRayIntersectsChOBB(man.GetTransform(), gCamera->GetPos(), direction, 0);
-}
-
 void Vibrate(Man &man, Arguments in)
 {
 	if (man.GetFirstPerson().GetFirstPersonMesh())
@@ -303,7 +289,7 @@ std::optional<int32_t> SkinnedCharacterNode::RunBodyWord(const char *word, Argum
 		     man.m_Death.m_nRagDoll = NO_SLOT; // it has gone too, and its number will be another's
 	     }},
 	    {"ragdoll", ANY, [](Man &man, Arguments) { man.RagDoll(true); }},
-	    {"ray", AtMost(1, REFUSE), CALL<CastRayFromCamera>},
+	    {"ray", AtMost(1, REFUSE), NO_EFFECT},
 	};
 	return RunWord(WORDS, *this, word, given);
 }

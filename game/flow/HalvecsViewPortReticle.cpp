@@ -249,17 +249,14 @@ void HalvecsViewPort::FindReticleOverNode()
 		return;
 
 	const Ray ray = GetVectorFromScreenPoint(GetReticlePos().x, GetReticlePos().y);
-	const IgnoreInSweeps himself(player);
-	TRIANGLE_COLLISION_DATA &sweep = gCollisionData;
-	sweep.doorway = nullptr;
-	sweep.doorwayFraction = NO_CONTACT;
-	const bool hit = GetEnvironment().SphereIntersectsAnything(
-	    camera->GetScene(), ray.vOrigin + ray.vDirection * PICK_START, ray.vDirection * PICK_LENGTH, PICK_RADIUS,
-	    SWEEP_SHOT | SWEEP_LADDERS);
-	if (hit && sweep.node)
-		SetCursorOverNode(sweep.node, sweep.fraction * PICK_LENGTH);
-	else if (sweep.doorway && (!hit || sweep.doorwayFraction < sweep.fraction))
-		SetCursorOverNode(sweep.doorway, sweep.doorwayFraction * PICK_LENGTH);
+	PassedDoorway doorway;
+	const auto hit = GetEnvironment().SphereIntersectsAnything(
+	    camera->GetScene(), {ray.vOrigin + ray.vDirection * PICK_START, ray.vDirection * PICK_LENGTH, PICK_RADIUS,
+	                         SWEEP_SHOT | SWEEP_LADDERS, player, &doorway});
+	if (hit && hit->node)
+		SetCursorOverNode(hit->node, hit->fraction * PICK_LENGTH);
+	else if (doorway.node && (!hit || doorway.fraction < hit->fraction))
+		SetCursorOverNode(doorway.node, doorway.fraction * PICK_LENGTH);
 }
 
 void HalvecsViewPort::SetReticleContext()

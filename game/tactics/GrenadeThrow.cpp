@@ -67,7 +67,7 @@ float GetRoll(float speed, float seconds)
 KRSceneContainer *FollowThroughPortal(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move)
 {
 	for (PortalNode *portal : scene->GetPortals())
-		if (portal->GetSceneBehind() && portal->SphereIntersectsNode(start, move, 0, SWEEP_PORTALS))
+		if (portal->GetSceneBehind() && portal->SphereIntersectsNode({start, move, 0, SWEEP_PORTALS}))
 			return portal->GetSceneBehind();
 	return scene;
 }
@@ -77,7 +77,6 @@ bool IsWayClear(const SkinnedCharacterNode &thrower, const Flight &flight, float
 {
 	constexpr float THICKNESS = 8, OFF_THE_GROUND = 15;
 	constexpr float A_MAN = 100, A_TOUCH = 30; // so near it has met him who stands there, or what the place leans on
-	const IgnoreInSweeps himself(&thrower);
 	KRSceneContainer *scene = thrower.GetScene();
 	KRVECTOR3 place = from;
 	bool isThere = false;
@@ -87,9 +86,9 @@ bool IsWayClear(const SkinnedCharacterNode &thrower, const Flight &flight, float
 			return true;
 		next.z = std::max(next.z, target.z + OFF_THE_GROUND);
 		const KRVECTOR3 move = next - place;
-		if (gEnvironment->SphereIntersectsAnything(scene, place, move, THICKNESS, SWEEP_COLLIDEABLE | SWEEP_PORTALS))
-			return isThere = Distance(gCollisionData.point, target) <
-			                 (SkinnedCharacterNode::From(gCollisionData.node) ? A_MAN : A_TOUCH);
+		if (const auto hit = gEnvironment->SphereIntersectsAnything(
+		        scene, {place, move, THICKNESS, SWEEP_COLLIDEABLE | SWEEP_PORTALS, &thrower}))
+			return isThere = Distance(hit->point, target) < (SkinnedCharacterNode::From(hit->node) ? A_MAN : A_TOUCH);
 		scene = FollowThroughPortal(scene, place, move);
 		place = next;
 		return true;

@@ -48,9 +48,9 @@ void TacticWander::Refresh(KRAbsoluteTime now)
 	if (now <= m_tNextStroll && GetBody().IsMoving())
 		return;
 	const KRVECTOR3 way = YawDirection(GetYaw(m_Character.GetFacingVector()) + RandomBetween(-45, 45)) * STROLL;
-	const IgnoreInSweeps himself(&m_Character);
-	const bool blocked = gEnvironment->SphereIntersectsAnything(GetScene(), GetPos(), way, 0, SWEEP_COLLIDEABLE);
-	m_AI.SetDestination(blocked ? gCollisionData.point : GetPos() + way, nullptr);
+	const auto obstacle =
+	    gEnvironment->SphereIntersectsAnything(GetScene(), {GetPos(), way, 0, SWEEP_COLLIDEABLE, &m_Character});
+	m_AI.SetDestination(obstacle ? obstacle->point : GetPos() + way, nullptr);
 	m_tNextStroll = now + KRAbsoluteTime(30000);
 }
 

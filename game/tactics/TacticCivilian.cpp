@@ -108,8 +108,9 @@ void TacticCivilian::Cry(const char *sound, KRAbsoluteTime now)
 bool TacticCivilian::IsHiddenFromPlayer() const
 {
 	const SkinnedCharacterNode *player = gHalvecsApp->GetLocalPlayer();
-	const IgnoreInSweeps himself(&m_Character);
-	return !player ||
-	       (gEnvironment->SphereIntersectsAnything(GetScene(), GetPos(), player->GetPos() - GetPos(), 10, SWEEP_SHOT) &&
-	        gCollisionData.node != player);
+	if (!player)
+		return true;
+	const auto hit = gEnvironment->SphereIntersectsAnything(
+	    GetScene(), {GetPos(), player->GetPos() - GetPos(), 10, SWEEP_SHOT, &m_Character});
+	return hit && hit->node != player;
 }

@@ -130,8 +130,7 @@ bool TacticEngage::DecideToThrowGrenade(KRAbsoluteTime now)
 		return false;
 	const KRVECTOR3 to =
 	    gCoverPointManager->GetPoppedHeadPosition(*his).value_or(his->position + A_LITTLE_HIGHER) + A_LITTLE_HIGHER;
-	const IgnoreInSweeps himself(&m_Character);
-	return !gEnvironment->SphereIntersectsAnything(GetScene(), *from, to - *from, 2, SWEEP_SHOT) &&
+	return !gEnvironment->SphereIntersectsAnything(GetScene(), {*from, to - *from, 2, SWEEP_SHOT, &m_Character}) &&
 	       PlanThrow(m_Character, *m_Character.GetArms().GetFragGrenade(), *from, his->position);
 }
 

@@ -126,7 +126,7 @@ std::vector<KRVECTOR3> Tactic::BuildEnemyPositionArray() const
 bool Tactic::AdjustVectorAwayFromWall(KRVECTOR3 &direction)
 {
 	constexpr float TOO_NEAR = 400;
-	if (!gEnvironment->SphereIntersectsTerrain(GetScene(), GetPos(), direction * TOO_NEAR, 1, SWEEP_SHOOTABLE))
+	if (!gEnvironment->SphereIntersectsTerrain(GetScene(), {GetPos(), direction * TOO_NEAR, 1, SWEEP_SHOOTABLE}))
 		return false;
 
 	for (const Node *goal : std::initializer_list<const Node *>{m_AI.GetAimCharacter(), gGameData->GetCheckpointNode()})

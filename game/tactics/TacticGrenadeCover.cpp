@@ -133,7 +133,7 @@ TacticGrenadeCover::Stage TacticGrenadeCover::PopOut()
 	else
 	{
 		const KRVECTOR3 head = m_Character.GetHeadPos();
-		if (!gEnvironment->SphereIntersectsTerrain(GetScene(), head, m_vTarget - head, 2, SWEEP_SHOT))
+		if (!gEnvironment->SphereIntersectsTerrain(GetScene(), {head, m_vTarget - head, 2, SWEEP_SHOT}))
 			return Stage::Aim;
 		m_bPoppedOut = false;
 	}

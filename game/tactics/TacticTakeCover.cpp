@@ -72,8 +72,8 @@ bool TacticTakeCover::NeedToFleeGrenade(KRAbsoluteTime now)
 bool TacticTakeCover::IsExposed() const
 {
 	const KRVECTOR3 head = m_Character.GetHeadPos(), way = m_AI.GetGrenadePos() - head;
-	const IgnoreInSweeps himself(&m_Character);
-	return Length(way) <= DANGEROUS && !GetScene()->SphereIntersectsAnything(head, way * 0.7f, 1, SWEEP_SHOT);
+	return Length(way) <= DANGEROUS &&
+	       !GetScene()->SphereIntersectsAnything({head, way * 0.7f, 1, SWEEP_SHOT, &m_Character});
 }
 
 bool TacticTakeCover::RunToCover()

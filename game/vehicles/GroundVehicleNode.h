@@ -130,9 +130,9 @@ public:
 	                bool flag) override;
 	// For whoever has just harmed it: books the kill to him, if that has destroyed it.
 	void ScoreHit(const SkinnedCharacterNode &shooter, int32_t healthBefore) const;
-	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *out) override;
+	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *impulse) override;
 	void ApplyExplosionForce(const ShockWaveInfo &blast, float distance) override;
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 	void AddGeometryDecal(Mesh *mesh, int32_t material, GEOMETRYDECAL_MODE mode, const KRMATRIX &matrix) override;
 	OBBTree *GetOBBTree() override;
 	RigidBodyState *GetRigidBody(int32_t) override { return &m_File.dynamics.GetRigidBody(); }

@@ -110,7 +110,7 @@ void GroundVehicleNode::LoadSmokeEmitter()
 
 // ---- Being hit
 
-CollisionResponse GroundVehicleNode::HandleCollision(Node *other, KRVECTOR3 point, float *)
+CollisionResponse GroundVehicleNode::HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *)
 {
 	const AmmunitionNode *projectile = AmmunitionNode::From(other);
 	if (!projectile || projectile->IsNodeOfType(NODECLASS_GRENADE_AMMO) || m_File.dynamics.GetMass() <= 0)
@@ -120,7 +120,7 @@ CollisionResponse GroundVehicleNode::HandleCollision(Node *other, KRVECTOR3 poin
 
 	const Handle<SkinnedCharacterNode> shooter = projectile->GetThrower();
 	const int32_t before = m_nHealth;
-	TakeDamage(projectile->GetTypeData().fPlayerDamage, DAMAGE_BULLET, point, nullptr, -1, false);
+	TakeDamage(projectile->GetTypeData().fPlayerDamage, DAMAGE_BULLET, contact.point, nullptr, -1, false);
 	if (shooter)
 		ScoreHit(*shooter.Get(), before);
 	return RESPONSE_BOUNCE;
@@ -303,21 +303,17 @@ OBBTree *GroundVehicleNode::GetOBBTree()
 }
 
 // A tripod is too thin to point at, so a nest counts as a ball around its gun.
-bool GroundVehicleNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> GroundVehicleNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	if (!IsVisible() || !(mask & GetSphereIntersectFlags()))
-		return false;
-	if (const auto *looker = dynamic_cast<const SkinnedCharacterNode *>(gCollisionData.ignore);
-	    looker && looker->RidesOn(*this))
-		return false; // its gunner looks past it
-	if (!ShowsWreck() && !IsNest())
-		return SkinnedMeshNode::SphereIntersectsNode(start, move, radius, mask);
-
-	const bool hit = ShowsWreck() ? m_File.deadMesh.SphereIntersects(start, move, radius, m_World, mask)
-	                              : CapsuleIntersectsSphere(start, move, radius, GetGunPosition(0), NEST_RADIUS, true);
-	if (hit)
-		gCollisionData.node = this;
-	return hit;
+	if (!IsVisible() || !(sweep.mask & GetSphereIntersectFlags()))
+		return {};
+	if (const auto *looker = dynamic_cast<const SkinnedCharacterNode *>(sweep.ignore); looker && looker->RidesOn(*this))
+		return {}; // its gunner looks past it
+	if (ShowsWreck())
+		return AsHit(m_File.deadMesh.SphereIntersects(sweep, m_World));
+	if (IsNest())
+		return AsHit(CapsuleIntersectsSphere(sweep, GetGunPosition(0), NEST_RADIUS));
+	return SkinnedMeshNode::SphereIntersectsNode(sweep);
 }
 
 void GroundVehicleNode::AddGeometryDecal(Mesh *mesh, int32_t material, GEOMETRYDECAL_MODE mode, const KRMATRIX &matrix)

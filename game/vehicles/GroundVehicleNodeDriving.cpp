@@ -182,8 +182,8 @@ void GroundVehicleNode::FindSceneBelow()
 		return;
 	for (const PortalNode *portal : GetScene()->GetPortals())
 		if (KRSceneContainer *scene = portal->GetSceneBehind();
-		    scene && scene->SphereIntersectsTerrain(m_File.dynamics.GetPosition(), WORLD_UP * -GROUND_SEARCH_DEPTH, 1,
-		                                            SWEEP_COLLIDEABLE))
+		    scene && scene->SphereIntersectsTerrain(
+		                 {m_File.dynamics.GetPosition(), WORLD_UP * -GROUND_SEARCH_DEPTH, 1, SWEEP_COLLIDEABLE}))
 			return SetScene(scene);
 }
 

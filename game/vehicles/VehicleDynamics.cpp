@@ -27,10 +27,11 @@ constexpr float STILL = 0.02f; // units a second
 
 std::optional<float> FindGround(KRSceneContainer *scene, KRVECTOR3 foot)
 {
-	if (!scene || !scene->SphereIntersectsTerrain(foot + WORLD_UP * HIGHEST_STEP,
-	                                              WORLD_UP * -(HIGHEST_STEP + DEEPEST_DROP), 1, SWEEP_COLLIDEABLE))
+	if (!scene)
 		return std::nullopt;
-	return gCollisionData.point.z;
+	const auto ground = scene->SphereIntersectsTerrain(
+	    {foot + WORLD_UP * HIGHEST_STEP, WORLD_UP * -(HIGHEST_STEP + DEEPEST_DROP), 1, SWEEP_COLLIDEABLE});
+	return ground ? std::optional(ground->point.z) : std::nullopt;
 }
 } // namespace
 

@@ -233,12 +233,16 @@ void WeaponNode::SetDropSound(const char *name)
 	m_nDropSound = gAudioManager ? gAudioManager->GetSoundID(name) : -1; // the disc's maker has no sound
 }
 
-bool WeaponNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> WeaponNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	return IsVisible() && !GetOwner() && MeshNode::SphereIntersectsNode(start, move, PICKING_RADIUS, mask);
+	if (!IsVisible() || GetOwner())
+		return {};
+	Sweep wide = sweep;
+	wide.radius = PICKING_RADIUS;
+	return MeshNode::SphereIntersectsNode(wide);
 }
 
-CollisionResponse WeaponNode::HandleCollision(Node *, KRVECTOR3 point, float *impulse)
+CollisionResponse WeaponNode::HandleCollision(Node *, const TRIANGLE_COLLISION_DATA &contact, float *impulse)
 {
 	if (!IsRigidBody())
 		return RESPONSE_NOTHING_MORE;
@@ -249,7 +253,7 @@ CollisionResponse WeaponNode::HandleCollision(Node *, KRVECTOR3 point, float *im
 	m_pImpactSound.reset(gAudioManager->GetSoundPlayer(m_nDropSound, true, false, SOUND_REMOTE_NONE));
 	if (m_pImpactSound)
 	{
-		m_pImpactSound->SetPosition(point.x, point.y, point.z);
+		m_pImpactSound->SetPosition(contact.point.x, contact.point.y, contact.point.z);
 		m_pImpactSound->SetVolumeFloat(std::min(size / LOUDEST_IMPULSE, 1.0f));
 		m_pImpactSound->Play(false);
 		--m_nImpactsLeft;

@@ -116,8 +116,8 @@ public:
 	                               KRAbsoluteTime time);
 
 	// ---- On the ground (WeaponNode.cpp)
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
-	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *impulse) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
+	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *impulse) override;
 
 	// ---- Scripts (WeaponNodeScript.cpp)
 	uint32_t GetCommandHandlerType() const override { return FourCC("Weap"); }

@@ -35,7 +35,7 @@ TEST_F(MillByNight, ACrewThatNobodyStopsMansTheCarAndCanStillBeBeatenSlowly)
 	for (const float side : {-300.0f, 300.0f}) // before the car and behind it
 	{
 		const KRVECTOR3 eye = head + car.GetTransform().GetRow(0) * side - WORLD_UP * 30;
-		EXPECT_FALSE(car.SphereIntersectsNode(eye, head - eye, 0, SWEEP_SHOT)) << "nothing shields him from " << side;
+		EXPECT_FALSE(car.SphereIntersectsNode({eye, head - eye, 0, SWEEP_SHOT})) << "nothing shields him from " << side;
 	}
 
 	Tap(Control::FollowOrHold);

@@ -108,8 +108,8 @@ public:
 			constexpr KRVECTOR3 KNEE_HIGH{0, 0, 20};
 			const KRVECTOR3 eye = mate->GetFirstPersonCameraPos();
 			return GetDistanceToTarget(eye) < 1 ||
-			       !gEnvironment->SphereIntersectsTerrain(mate->GetScene(), eye, m_Target.point + KNEE_HIGH - eye, 0,
-			                                              SWEEP_SHOT);
+			       !gEnvironment->SphereIntersectsTerrain(mate->GetScene(),
+			                                              {eye, m_Target.point + KNEE_HIGH - eye, 0, SWEEP_SHOT});
 		};
 		const auto isDone = [&](const auto *mate)
 		{
@@ -198,11 +198,11 @@ private:
 		const KRVECTOR3 eye = gCamera->GetPos(), feet = Self().GetFloatBoneWorldPos();
 		const float distance = RandomBetween(nearest, farthest) * UNITS_PER_METRE;
 		const KRVECTOR3 way = feet + YawDirection(RandomBetween(0, 360)) * distance - eye;
-		const IgnoreInSweeps himself(&Self());
-		if (!gEnvironment->SphereIntersectsAnything(Self().GetScene(), eye, way * 1.5f, 0, SWEEP_SHOT) ||
-		    gCollisionData.node || gCollisionData.normal.z < FLAT_ENOUGH)
+		const auto hit =
+		    gEnvironment->SphereIntersectsAnything(Self().GetScene(), {eye, way * 1.5f, 0, SWEEP_SHOT, &Self()});
+		if (!hit || hit->node || hit->normal.z < FLAT_ENOUGH)
 			return false;
-		m_Target = {gCollisionData.point, gCollisionData.scene};
+		m_Target = {hit->point, hit->scene};
 		const int32_t space = m_Target.scene->GetObstacleSpaceID(m_Target.point);
 		return GetDistanceToTarget(feet) >= nearest &&
 		       std::abs(gObstacleManager->GetSpaceHeight(space) - m_Target.point.z) < A_STEP &&

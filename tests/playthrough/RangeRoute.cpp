@@ -146,7 +146,8 @@ bool AttackTheNest(ScriptedPlayer &he)
 	const auto isScreened = [&]
 	{
 		const KRVECTOR3 eye = gCamera->GetPos(), nest = KRVECTOR3{42, 24.5f, 1.5f} * UNITS_PER_METRE;
-		return gEnvironment->SphereIntersectsAnything(he.Self().GetScene(), eye, nest - eye, 0, SWEEP_SIGHT);
+		return gEnvironment->SphereIntersectsAnything(he.Self().GetScene(), {eye, nest - eye, 0, SWEEP_SIGHT})
+		    .has_value();
 	};
 	MUST(PointAt(he, {42, 22.8f, 0}) && !isScreened());
 	he.Order(Control::Melee);

@@ -80,13 +80,16 @@ std::optional<KRVECTOR3> FindClearShot()
 	const KRVECTOR3 eye = gCamera->GetPos();
 	std::vector<SkinnedCharacterNode *> enemies = ScriptedPlayer::GetPeople(SIDE_ENEMY);
 	std::ranges::stable_sort(enemies, {}, [&](const Node *enemy) { return Distance(enemy->GetPos(), eye); });
-	const IgnoreInSweeps himself(&self);
 	for (const SkinnedCharacterNode *enemy : enemies)
 		for (const KRVECTOR3 part : {Lerp(enemy->GetPos(), enemy->GetHeadPos(), 0.5f), enemy->GetHeadPos()})
-			if (IsFairGame(*enemy) && CanTurnTo(self, part) &&
-			    gEnvironment->SphereIntersectsAnything(self.GetScene(), eye, part - eye, 0, SWEEP_SHOT) &&
-			    gCollisionData.node == enemy && IsSafeToShoot(eye, part))
+		{
+			if (!IsFairGame(*enemy) || !CanTurnTo(self, part))
+				continue;
+			const auto hit =
+			    gEnvironment->SphereIntersectsAnything(self.GetScene(), {eye, part - eye, 0, SWEEP_SHOT, &self});
+			if (hit && hit->node == enemy && IsSafeToShoot(eye, part))
 				return part / UNITS_PER_METRE;
+		}
 	return {};
 }
 

@@ -14,9 +14,6 @@ namespace
 class Collision : public testing::Test
 {
 protected:
-	Collision() { gCollisionData = {}; }
-	~Collision() override { gCollisionData = {}; }
-
 	float Number(float from, float to) { return from + (to - from) * (m_Random() % 100001) / 100000; }
 	KRVECTOR3 Vector(float size) { return {Number(-size, size), Number(-size, size), Number(-size, size)}; }
 
@@ -49,6 +46,11 @@ std::vector<CollisionTriangle> Floor(float z, uint32_t flags = ~0u)
 {
 	return {{{-100, -100, z}, {100, -100, z}, {100, 100, z}, -1, flags},
 	        {{-100, -100, z}, {100, 100, z}, {-100, 100, z}, -1, flags}};
+}
+
+float GetFraction(const std::optional<TRIANGLE_COLLISION_DATA> &contact)
+{
+	return contact ? contact->fraction : NO_CONTACT;
 }
 
 KRVECTOR3 NormalOf(const CollisionTriangle &triangle)
@@ -106,15 +108,15 @@ TEST_F(Collision, SpheresStopWhereCreepingOnesDo)
 		for (const CollisionTriangle &triangle : triangles)
 			expected = std::min(expected, CreepTo(triangle, start, move, radius));
 
-		const bool hit = tree.SphereIntersectsOBBTree(TransformPoint(start, world), TransformDirection(move, world),
-		                                              radius, world, SWEEP_SHOOTABLE);
-		ASSERT_EQ(hit, expected != NO_CONTACT) << i;
+		const Sweep sweep{TransformPoint(start, world), TransformDirection(move, world), radius, SWEEP_SHOOTABLE};
+		const auto hit = tree.SphereIntersectsOBBTree(sweep, world);
+		ASSERT_EQ(hit.has_value(), expected != NO_CONTACT) << i;
 		if (!hit)
 			continue;
-		ASSERT_NEAR(gCollisionData.fraction, expected, 1e-3f) << i;
-		EXPECT_LT(DistanceTo(triangles[gCollisionData.material], gCollisionData.point), 0.01f);
+		ASSERT_NEAR(hit->fraction, expected, 1e-3f) << i;
+		EXPECT_LT(DistanceTo(triangles[hit->material], TransformPoint(hit->point, Inverse(world))), 0.01f);
 		if (expected > 0)
-			ExpectNear(gCollisionData.point + gCollisionData.normal * radius, start + move * gCollisionData.fraction);
+			ExpectNear(hit->point + hit->normal * radius, sweep.start + sweep.move * hit->fraction);
 		++(expected > 0 ? hits : hitsAtOnce);
 	}
 	EXPECT_GT(hits, 100);
@@ -137,9 +139,7 @@ TEST_F(Collision, RaysFindWhatATestOfEveryTriangleFinds)
 			if (RayIntersectsTriangle(start, move, a, c, b, &t) && t >= 0 && t <= 1)
 				back = std::min(back, t);
 		}
-		gCollisionData.ClearContact();
-		tree.SphereIntersectsOBBTree(start, move, 0, {}, SWEEP_SHOOTABLE);
-		EXPECT_NEAR(gCollisionData.fraction, front, 1e-4f);
+		EXPECT_NEAR(GetFraction(tree.SphereIntersectsOBBTree({start, move, 0, SWEEP_SHOOTABLE}, {})), front, 1e-4f);
 
 		const std::optional<TriangleTree::RayHit> hit = tree.GetTriangleTree().CastRay(start, move);
 		ASSERT_EQ(hit.has_value(), std::min(front, back) != NO_CONTACT);
@@ -174,10 +174,9 @@ TEST_F(Collision, AFloorStopsOnlyWhatComesDownOnIt)
 	const OBBTree floor(Floor(0));
 	for (const auto &each : CASES)
 	{
-		gCollisionData = {};
-		gCollisionData.minFraction = each.minFraction;
-		floor.SphereIntersectsOBBTree(each.start, each.move, each.radius, {}, SWEEP_SHOOTABLE);
-		EXPECT_NEAR(gCollisionData.fraction, each.fraction, 1e-5f) << each.what;
+		Sweep sweep{each.start, each.move, each.radius, SWEEP_SHOOTABLE};
+		sweep.minFraction = each.minFraction;
+		EXPECT_NEAR(GetFraction(floor.SphereIntersectsOBBTree(sweep, {})), each.fraction, 1e-5f) << each.what;
 	}
 }
 
@@ -186,21 +185,22 @@ TEST_F(Collision, TreesMindMaskAndScale)
 	const OBBTree fence(Floor(10, SWEEP_COLLIDEABLE));
 	KRMATRIX world;
 	world.m[0][0] = world.m[1][1] = world.m[2][2] = 2;
-	EXPECT_FALSE(fence.SphereIntersectsOBBTree({150, 0, 100}, {0, 0, -100}, 10, world, SWEEP_SHOT));
-	ASSERT_TRUE(fence.SphereIntersectsOBBTree({150, 0, 100}, {0, 0, -100}, 10, world, SWEEP_COLLIDEABLE));
-	gCollisionData.TransformContact(world);
-	EXPECT_NEAR(gCollisionData.fraction, 0.7f, 1e-5f);
-	ExpectNear(gCollisionData.point, {150, 0, 20});
-	ExpectNear(gCollisionData.normal, {0, 0, 1});
-	EXPECT_FALSE(OBBTree().SphereIntersectsOBBTree({}, {0, 0, -100}, 10, {}, SWEEP_EVERYTHING));
+	EXPECT_FALSE(fence.SphereIntersectsOBBTree({{150, 0, 100}, {0, 0, -100}, 10, SWEEP_SHOT}, world));
+	const auto hit = fence.SphereIntersectsOBBTree({{150, 0, 100}, {0, 0, -100}, 10, SWEEP_COLLIDEABLE}, world);
+	ASSERT_TRUE(hit);
+	EXPECT_NEAR(hit->fraction, 0.7f, 1e-5f);
+	ExpectNear(hit->point, {150, 0, 20});
+	ExpectNear(hit->normal, {0, 0, 1});
+	EXPECT_FALSE(OBBTree().SphereIntersectsOBBTree({{}, {0, 0, -100}, 10, SWEEP_EVERYTHING}, {}));
 }
 
 TEST_F(Collision, ThingsAtRestTouch)
 {
 	const OBBTree floor(Floor(0));
-	ASSERT_TRUE(floor.SphereIntersectsOBBTree_Contact({5, 0, 20}, 40, {}, SWEEP_SHOT));
-	EXPECT_EQ(gCollisionData.contactCount, 2);
-	ExpectNear(gCollisionData.point, {5, 0, 0});
+	const auto touch = floor.SphereIntersectsOBBTree_Contact({5, 0, 20}, 40, {}, SWEEP_SHOT);
+	ASSERT_TRUE(touch);
+	EXPECT_EQ(touch->contactCount, 2);
+	ExpectNear(touch->point, {5, 0, 0});
 	EXPECT_FALSE(floor.SphereIntersectsOBBTree_Contact({130, 0, 30}, 40, {}, SWEEP_SHOT));
 
 	const std::vector<CollisionTriangle> spike = {{{50, 0, -5}, {55, 0, 5}, {45, 0, 5}}};
@@ -236,14 +236,9 @@ TEST_F(Collision, SweepsMeetSpheresAndCylinders)
 	};
 	for (const auto &each : CASES)
 	{
-		gCollisionData = {};
-		EXPECT_EQ(CapsuleIntersectsSphere(each.start, each.move, 2, {}, 8, false), each.sphere != NO_CONTACT);
-		EXPECT_EQ(gCollisionData.fraction, NO_CONTACT);
-		CapsuleIntersectsSphere(each.start, each.move, 2, {}, 8, true);
-		EXPECT_NEAR(gCollisionData.fraction, each.sphere, 1e-4f) << each.what;
-		gCollisionData = {};
-		RayIntersectsCylinder(each.start, each.move, {}, nullptr, 40, 10);
-		EXPECT_NEAR(gCollisionData.fraction, each.cylinder, 1e-4f) << each.what;
+		const Sweep sweep{each.start, each.move, 2};
+		EXPECT_NEAR(GetFraction(CapsuleIntersectsSphere(sweep, {}, 8)), each.sphere, 1e-4f) << each.what;
+		EXPECT_NEAR(GetFraction(RayIntersectsCylinder(sweep, {}, nullptr, 40, 10)), each.cylinder, 1e-4f) << each.what;
 	}
 }
 
@@ -255,11 +250,12 @@ TEST_F(Collision, TheNearestHitBoxNamesItsBone)
 	boxes.AddBox({15, {5, 2, 2}, {-5, 0, 0}, &arm});
 	const KRMATRIX world = TurnedAndMoved(PI / 2, {100, 0, 40}); // his arm points along +X
 
-	ASSERT_TRUE(boxes.RayIntersectsChOBB(world, {200, 0, 40}, {-200, 0, 0}, 1));
-	EXPECT_EQ(gCollisionData.part, 15);
-	ExpectNear(gCollisionData.point, {130, 0, 40});
-	ExpectNear(gCollisionData.normal, {1, 0, 0});
-	ASSERT_TRUE(boxes.InfiniteRayIntersectsChOBB(world, {2000, 0, 45}, {-1, 0, 0}, 0));
-	EXPECT_EQ(gCollisionData.part, 12);
-	EXPECT_FALSE(boxes.RayIntersectsChOBB(world, {200, 0, 50}, {-200, 0, 0}, 1));
+	const auto arms = boxes.RayIntersectsChOBB(world, {{200, 0, 40}, {-200, 0, 0}, 1});
+	ASSERT_TRUE(arms);
+	EXPECT_EQ(arms->part, 15);
+	ExpectNear(arms->point, {130, 0, 40});
+	ExpectNear(arms->normal, {1, 0, 0});
+	const auto body = boxes.InfiniteRayIntersectsChOBB(world, {{2000, 0, 45}, {-1, 0, 0}});
+	EXPECT_TRUE(body && body->part == 12);
+	EXPECT_FALSE(boxes.RayIntersectsChOBB(world, {{200, 0, 50}, {-200, 0, 0}, 1}));
 }

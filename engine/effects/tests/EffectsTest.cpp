@@ -87,15 +87,15 @@ TEST_F(EffectsTest, DenseSmokeHidesWhatIsBehindItEvenWithParticlesOff)
 	gParticleManager->SetEnabled(false);
 	const EmitterNode &dust = AddEmitter("emit=10");
 	EmitterNode &smoke = AddEmitter("emit=100 rate=20 opaque=50");
-	const auto isHidden = [&](uint32_t mask) {
-		return scene.GetScene().SphereIntersectsAnything({-200, 0, 100}, {400, 0, 0}, 0, mask);
+	const auto look = [&](uint32_t mask) {
+		return scene.GetScene().SphereIntersectsAnything({{-200, 0, 100}, {400, 0, 0}, 0, mask});
 	};
 	scene.Run(0.9f);
-	EXPECT_FALSE(isHidden(SWEEP_SIGHT));
+	EXPECT_FALSE(look(SWEEP_SIGHT));
 	scene.Run(0.3f);
-	EXPECT_TRUE(isHidden(SWEEP_SIGHT));
-	EXPECT_EQ(gCollisionData.node, &smoke);
-	EXPECT_FALSE(isHidden(SWEEP_SHOT));
+	const auto hit = look(SWEEP_SIGHT);
+	EXPECT_TRUE(hit && hit->node == &smoke);
+	EXPECT_FALSE(look(SWEEP_SHOT));
 	EXPECT_FALSE(dust.NeedRefresh());
 }
 
@@ -224,20 +224,19 @@ TEST_F(EffectsTest, AStartPlaysThePartsAskedForAndOutlivesItsScene)
 	                                  "[decal]\nmesh mark\nmaterial mark_stone\n[shockwave]\nrange 300\nforce 50\n");
 	const EffectRef effect("bang");
 	Witness &bystander = scene.Add<Witness>("bystander", {100, 0, 0});
-	ASSERT_TRUE(scene.GetScene().SphereIntersectsAnything({0, 0, 50}, {0, 0, -100}, 0, SWEEP_SHOT));
 	effect->Start({}, &scene.GetScene(), true, nullptr, -1, SFX_LIGHTS | SFX_SOUNDS);
 	scene.Step();
 	EXPECT_TRUE(FindAll<LightNode>().at(0)->IsActive());
 	EXPECT_EQ(GetParticles().size() + scene.GetScene().CountDecals(0) + bystander.Take().size(), 0u);
 
-	ASSERT_TRUE(scene.GetScene().SphereIntersectsAnything({0, 0, 50}, {0, 0, -100}, 0, SWEEP_SHOT));
-	effect->Start({}, &scene.GetScene());
+	const auto floor = scene.GetScene().SphereIntersectsAnything({{0, 0, 50}, {0, 0, -100}, 0, SWEEP_SHOT});
+	ASSERT_TRUE(floor);
+	effect->StartOnSurface(*floor, &scene.GetScene());
 	scene.Step();
 	EXPECT_EQ(GetParticles().size(), 1u);
 	EXPECT_EQ(scene.GetScene().CountDecals(0), 1u);
 	EXPECT_EQ(bystander.Take(), "blast50;");
 
-	gCollisionData.ClearContact();
 	KRSceneContainer &shed = scene.AddScene("shed", {0, 0, -200}, {100, 100, -100});
 	for (int i = 0; i < 9; ++i)
 		effect->Start({}, &shed);

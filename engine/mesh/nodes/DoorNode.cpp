@@ -1,7 +1,5 @@
 #include "engine/mesh/nodes/DoorNode.h"
 
-#include "engine/collision/Collision.h"
-
 namespace
 {
 constexpr float LEAF_RADIUS = 50;
@@ -16,10 +14,10 @@ DoorNode::DoorNode()
 	SetSphereIntersectFlags(SWEEP_SHOOTABLE | SWEEP_COLLIDEABLE | SWEEP_SIGHT);
 }
 
-bool DoorNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> DoorNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	if (!MeshNode::SphereIntersectsNode(start, move, radius, mask))
-		return false;
-	gCollisionData.node = m_pOwner ? m_pOwner.Get() : this;
-	return true;
+	auto contact = MeshNode::SphereIntersectsNode(sweep);
+	if (contact && m_pOwner)
+		contact->node = m_pOwner.Get();
+	return contact;
 }

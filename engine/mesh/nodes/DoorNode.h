@@ -9,7 +9,7 @@ public:
 	DoorNode();
 
 	void SetOwnerNode(Node *doorway) { m_pOwner = doorway; }
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 
 private:
 	Handle<Node> m_pOwner;

@@ -1,6 +1,5 @@
 #include "engine/mesh/nodes/SpriteNode.h"
 
-#include "engine/collision/Collision.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 
 #include <algorithm>
@@ -16,8 +15,10 @@ void SpriteNode::RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsolut
 		mesh->Render(camera->GetBillboard(GetPos()), pass, time);
 }
 
-bool SpriteNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> SpriteNode::SphereIntersectsNode(const Sweep &sweep)
 {
 	SetBSRadius(std::max(GetBSRadius(), LEAST_PICKING_RADIUS));
-	return mask & SWEEP_PICKABLE && SweepHitsSphere(start, move, radius, GetBSRadius());
+	if (!(sweep.mask & SWEEP_PICKABLE))
+		return {};
+	return SweepOwnSphere(sweep, GetBSRadius());
 }

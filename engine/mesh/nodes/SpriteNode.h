@@ -9,5 +9,5 @@ public:
 	SpriteNode() { m_nClassMask |= NODECLASS_SPRITE; }
 
 	void RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override; // only picking
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override; // only picking
 };

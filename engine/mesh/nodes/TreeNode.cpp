@@ -109,18 +109,15 @@ OBBTree *TreeNode::GetOBBTree()
 	return m_pTrunk ? m_pTrunk->GetOBBTree() : nullptr;
 }
 
-bool TreeNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> TreeNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	if (!(mask & GetSphereIntersectFlags()) || !m_pTrunk ||
-	    !CapsuleIntersectsSphere(start, move, radius, GetPos(), GetBSRadius(), false) ||
-	    !GetOBBTree()->SphereIntersectsOBBTree(start, move, radius, m_World, mask))
-		return false;
-	gCollisionData.TransformContact(m_World);
-	gCollisionData.node = this;
-	return true;
+	if (!(sweep.mask & GetSphereIntersectFlags()) || !m_pTrunk ||
+	    !CapsuleIntersectsSphere(sweep, GetPos(), GetBSRadius()))
+		return {};
+	return AsHit(GetOBBTree()->SphereIntersectsOBBTree(sweep, m_World));
 }
 
-CollisionResponse TreeNode::HandleCollision(Node *, KRVECTOR3, float *)
+CollisionResponse TreeNode::HandleCollision(Node *, const TRIANGLE_COLLISION_DATA &, float *)
 {
 	return IsRigidBody() ? RESPONSE_BOUNCE : RESPONSE_NOTHING_MORE;
 }

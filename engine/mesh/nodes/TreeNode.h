@@ -22,8 +22,8 @@ public:
 	KRVECTOR3 GetAABBCenter() const override;
 	float GetAABBRadius() const override;
 	OBBTree *GetOBBTree() override;
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
-	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *out) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
+	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *impulse) override;
 
 	void FinishLoading() override;
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;

@@ -44,9 +44,9 @@ Class &Reload(TestScene &scene, Class &node)
 	return loaded;
 }
 
-Node *Shoot(KRVECTOR3 from, KRVECTOR3 to)
+std::optional<TRIANGLE_COLLISION_DATA> Shoot(KRVECTOR3 from, KRVECTOR3 to)
 {
-	return TestScene::GetScene().SphereIntersectsNode(from, to - from, 0, SWEEP_SHOT);
+	return TestScene::GetScene().SphereIntersectsNode({from, to - from, 0, SWEEP_SHOT});
 }
 
 // Notes the words that its animations send, and dies of one.
@@ -96,8 +96,9 @@ TEST_F(MeshNodeTest, ACrateBreaksUnderHitsAboveItsThresholdAndComesBackAtARestar
 	MeshNode &crate = Reload(scene, made);
 	delete &made;
 	crate.RegisterPhysics(OBJECT_STATIC);
-	ASSERT_EQ(Shoot({0, 0, 16}, {0, 200, 16}), &crate);
-	EXPECT_NEAR(gCollisionData.point.y, 84, 1);
+	const auto hit = Shoot({0, 0, 16}, {0, 200, 16});
+	ASSERT_TRUE(hit && hit->node == &crate);
+	EXPECT_NEAR(hit->point.y, 84, 1);
 	const std::string checkpoint = Capture(
 	    [&](KRFile &file)
 	    {
@@ -126,7 +127,8 @@ TEST_F(MeshNodeTest, AMeshHangsWhereItIsPutUntilItIsLetGo)
 	scene.Command("crate.loadmesh(crate); crate.duplicate(other, 100, 0, 0); crate.float(0)");
 	scene.Run(1);
 	EXPECT_NEAR(crate.GetPos().z, 500 - GRAVITY / 2, 10);
-	EXPECT_EQ(Shoot({100, -100, 500}, {100, 100, 500}), FindHandler<MeshNode>("other"));
+	const auto otherHit = Shoot({100, -100, 500}, {100, 100, 500});
+	EXPECT_TRUE(otherHit && otherHit->node == FindHandler<MeshNode>("other"));
 }
 
 TEST_F(MeshNodeTest, APropIsPlacedByItsFeetAndWalksUpAStep)
@@ -164,8 +166,8 @@ TEST_F(MeshNodeTest, ASoldierOfTheSceneryIsSavedCopiedAndHitInTheHead)
 	const int32_t head = copy.FindBoneIDByPartialName("head");
 	EXPECT_LT(Distance(copy.GetBoneWorldMat(head).GetPos(), soldier.GetBoneWorldMat(head).GetPos() + aside), 0.01f);
 	const KRVECTOR3 brow = copy.GetBoneWorldMat(head).GetPos() + KRVECTOR3{0, 0, 6};
-	EXPECT_EQ(Shoot(brow + KRVECTOR3{0, -100, 0}, brow), &copy);
-	EXPECT_EQ(gCollisionData.part, head);
+	const auto hit = Shoot(brow + KRVECTOR3{0, -100, 0}, brow);
+	EXPECT_TRUE(hit && hit->node == &copy && hit->part == head);
 }
 
 TEST_F(MeshNodeTest, ALongFrameMovesAFigureNoFartherThanAWallIsThick)

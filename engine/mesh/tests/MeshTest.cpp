@@ -93,11 +93,12 @@ TEST(MultiMesh, AnswersASweepInTheWorldWithItsOwnMaterial)
 	model.LoadMaterial(0, "green");
 	const KRMATRIX wall = RotationY(Radians(90)) * Translation({100, 0, 0}); // it faces +X, with its left half up
 
-	EXPECT_FALSE(model.SphereIntersects({110, 2, 0.5f}, {-20, 0, 0}, 0, wall, SWEEP_SHOT));
-	ASSERT_TRUE(model.SphereIntersects({110, 0.2f, 0.5f}, {-20, 0, 0}, 0, wall, SWEEP_SHOT));
-	EXPECT_LT(Distance(gCollisionData.point, {100, 0.2f, 0.5f}), 1e-3f);
-	EXPECT_LT(Distance(gCollisionData.normal, {1, 0, 0}), 1e-3f);
-	EXPECT_EQ(gCollisionData.GetHitMaterial()->GetName(), "green");
+	EXPECT_FALSE(model.SphereIntersects({{110, 2, 0.5f}, {-20, 0, 0}, 0, SWEEP_SHOT}, wall));
+	const auto hit = model.SphereIntersects({{110, 0.2f, 0.5f}, {-20, 0, 0}, 0, SWEEP_SHOT}, wall);
+	ASSERT_TRUE(hit);
+	EXPECT_LT(Distance(hit->point, {100, 0.2f, 0.5f}), 1e-3f);
+	EXPECT_LT(Distance(hit->normal, {1, 0, 0}), 1e-3f);
+	EXPECT_EQ(hit->GetHitMaterial()->GetName(), "green");
 }
 
 TEST(NodeDecals, LieAboveTheSurfaceAndMoveWithTheirNode)

@@ -209,9 +209,10 @@ TEST_F(SkinnedMultiMeshTest, ACopyHasAPoseAndHitBoxesOfItsOwn)
 	SkinnedMultiMesh copy(mesh);
 	copy.SetUpperBodyTwistAndPitch(0, -90, 0);
 	copy.Refresh(At(0));
-	const auto shootAtHeadHeight = [](const SkinnedMultiMesh &figure) {
-		return figure.GetCharacterOBB()->RayIntersectsChOBB({}, {50, 0, 28}, {-100, 0, 0}, 0) ? gCollisionData.part
-		                                                                                      : -1;
+	const auto shootAtHeadHeight = [](const SkinnedMultiMesh &figure)
+	{
+		const auto hit = figure.GetCharacterOBB()->RayIntersectsChOBB({}, {{50, 0, 28}, {-100, 0, 0}});
+		return hit ? hit->part : -1;
 	};
 	EXPECT_EQ(shootAtHeadHeight(mesh), HEAD);
 	EXPECT_EQ(shootAtHeadHeight(copy), -1);

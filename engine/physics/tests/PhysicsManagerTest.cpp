@@ -26,10 +26,9 @@ struct Hit
 // A bullet, a crate or a door, which remembers its hits.
 struct Thing : MeshNode
 {
-	CollisionResponse HandleCollision(Node *other, KRVECTOR3, float *impulse) override
+	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *impulse) override
 	{
-		hits.push_back({other, gCollisionData, GetBodyVelocity(), *impulse});
-		gCollisionData = {}; // as a sweep of its own would
+		hits.push_back({other, contact, GetBodyVelocity(), *impulse});
 		const CollisionResponse result = answer;
 		if (const auto act = onHit)
 			act();
@@ -60,9 +59,9 @@ struct Man : PlainCharacter
 		m_Contacts.m_bMoveBlocked = false;
 		gPhysicsManager->MoveCharacter(GetPhysicsSlot(), move + WORLD_UP * (floor - GetFloatBoneWorldPos().z));
 	}
-	CollisionResponse HandleCollision(Node *, KRVECTOR3, float *) override
+	CollisionResponse HandleCollision(Node *, const TRIANGLE_COLLISION_DATA &contact, float *) override
 	{
-		parts.push_back(gCollisionData.part);
+		parts.push_back(contact.part);
 		if (mortal && doll < 0)
 			GoLimp();
 		return doll < 0 ? RESPONSE_NOTHING_MORE : RESPONSE_PUSH_RAG_DOLL;
@@ -428,10 +427,12 @@ TEST_F(Physics, AManPassesAnOpenDoorOnlyAndMeetsWhatStandsBesideIt)
 	man.step = {3, 0, 0};
 	Run(1);
 	EXPECT_NEAR(man.GetPos().x, 64.75f, 0.1f);
-	EXPECT_EQ(gPhysicsManager->RayIntersectsStaticObject({0, 0, 50}, {200, 0, 0}, 1, SWEEP_SHOT), &door);
+	const Sweep through{{0, 0, 50}, {200, 0, 0}, 1, SWEEP_SHOT};
+	const auto hit = gPhysicsManager->RayIntersectsStaticObject(through);
+	EXPECT_TRUE(hit && hit->node == &door);
 
 	gPhysicsManager->SetActive(OBJECT_STATIC, door.GetPhysicsSlot(), false);
-	EXPECT_EQ(gPhysicsManager->RayIntersectsStaticObject({0, 0, 50}, {200, 0, 0}, 1, SWEEP_SHOT), nullptr);
+	EXPECT_FALSE(gPhysicsManager->RayIntersectsStaticObject(through));
 	ASSERT_TRUE(RunUntil([&] { return man.GetScene() == &hall; }, 1));
 	EXPECT_LT(man.GetPos().y, -3); // the cupboard has turned him aside before he came in
 }

@@ -27,7 +27,6 @@ constexpr KRVECTOR3 MOST_SHAKE = {0.5f, 0.5f, 0.5f};
 constexpr float LEAST_BLAST_DISTANCE = 1;
 constexpr size_t NEAR_PLANE = 4;
 constexpr float NEAR_PLANE_BEHIND_EYE = 5;
-constexpr float FIRE_DISTANCE = 10000;
 constexpr float REACH_THROUGH_PORTAL = 80; // of an eye from the scene of its body
 } // namespace
 
@@ -231,15 +230,10 @@ int32_t BaseCameraNode::HandleCommand(const char *word, Variable **arguments, in
 	    {"slower", ANY, [](auto &camera, Arguments in) { camera.m_fSpeed -= in.Number(0, camera.m_fSpeed / 2); }},
 	    {"speed", AtLeast(1), [](auto &camera, Arguments in) { camera.m_fSpeed = in.Number(0); }},
 	    {"goto", AtLeast(1), [](auto &camera, Arguments in) { camera.GoTo(in); }},
-	    {"fire", ANY,
-	     [](auto &camera, Arguments)
-	     {
-		     if (KRSceneContainer *scene = camera.GetScene())
-			     scene->SphereIntersectsAnything(camera.GetPos(), camera.m_vView * FIRE_DISTANCE, 0, SWEEP_EVERYTHING);
-	     }},
 	    {Whole("setocttree"), Exactly(1),
 	     [](auto &camera, Arguments in) { gEnvironment->MoveToScene(camera, in.Text(0).c_str()); }},
 	    // No kind of camera has a use for what these set.
+	    {"fire", ANY, NO_EFFECT},
 	    {"lock", ANY, NO_EFFECT},
 	    {"unlock", ANY, NO_EFFECT},
 	    {"view", ANY, NO_EFFECT},

@@ -62,10 +62,9 @@ void DeathCameraNode::ShowDeath(Node &body, Node *killer)
 
 void DeathCameraNode::HoverOver(const Node &body)
 {
-	const IgnoreInSweeps himself(&body);
-	const bool underCeiling = gEnvironment->SphereIntersectsAnything(
-	    body.GetScene(), body.GetPos(), WORLD_UP * HOVER_HEIGHT, HOVER_RADIUS, SWEEP_COLLIDEABLE | SWEEP_SHOT);
-	const float height = HOVER_HEIGHT * (underCeiling ? gCollisionData.fraction : 1);
+	const auto ceiling = gEnvironment->SphereIntersectsAnything(
+	    body.GetScene(), {body.GetPos(), WORLD_UP * HOVER_HEIGHT, HOVER_RADIUS, SWEEP_COLLIDEABLE | SWEEP_SHOT, &body});
+	const float height = HOVER_HEIGHT * (ceiling ? ceiling->fraction : 1);
 	JumpTo(body.GetTransform(), body.GetScene());
 	Look(body.GetPos() + WORLD_UP * height, TransformDirection(HOVER_VIEW, body.GetTransform()));
 }

@@ -178,9 +178,8 @@ void ThirdPersonCameraNode::SetInitialView()
 	if (!GetCharacter())
 		return;
 	const KRVECTOR3 back = GetCharacter()->GetFirstPersonMatrix().GetRow(1) * -m_fMinDistance;
-	float share = 1;
-	Sweep(GetPos(), back, &share);
-	Look(GetPos() + back * share, GetViewVector());
+	const auto obstacle = FindObstacle(GetPos(), back);
+	Look(GetPos() + back * (obstacle ? obstacle->fraction : 1), GetViewVector());
 }
 
 // From the target to where the camera belongs, given where it would be: in the same direction as seen from above.
@@ -193,27 +192,28 @@ KRVECTOR3 ThirdPersonCameraNode::FindWantedOffset(KRVECTOR3 offset) const
 	return Normalized(Flat(offset)) * std::sqrt(Square(distance) - Square(height)) + WORLD_UP * height;
 }
 
-// True when something is in the way; then the share of the move that is free.
-bool ThirdPersonCameraNode::Sweep(KRVECTOR3 from, KRVECTOR3 move, float *share) const
+// Its fraction is the share of the move that is free.
+std::optional<TRIANGLE_COLLISION_DATA> ThirdPersonCameraNode::FindObstacle(KRVECTOR3 from, KRVECTOR3 move) const
 {
-	const IgnoreInSweeps himself(GetCharacter());
-	if (Length(move) <= LEAST_LENGTH || !gEnvironment->SphereIntersectsAnything(GetScene(), from, move, CAMERA_RADIUS,
-	                                                                            SWEEP_COLLIDEABLE | SWEEP_PORTALS))
-		return false;
-	*share = gCollisionData.fraction - WALL_GAP / Length(move);
-	return true;
+	if (Length(move) <= LEAST_LENGTH)
+		return {};
+	auto obstacle = gEnvironment->SphereIntersectsAnything(
+	    GetScene(), {from, move, CAMERA_RADIUS, SWEEP_COLLIDEABLE | SWEEP_PORTALS, GetCharacter()});
+	if (obstacle)
+		obstacle->fraction -= WALL_GAP / Length(move);
+	return obstacle;
 }
 
 KRVECTOR3 ThirdPersonCameraNode::Slide(KRVECTOR3 from, KRVECTOR3 move) const
 {
-	float share = 0;
 	for (int slide = 0; slide < MOST_SLIDES; ++slide)
 	{
-		if (!Sweep(from, move, &share))
+		const auto obstacle = FindObstacle(from, move);
+		if (!obstacle)
 			return from + move;
-		from += move * share;
-		move *= 1 - share;
-		move -= gCollisionData.normal * Dot(move, gCollisionData.normal);
+		from += move * obstacle->fraction;
+		move *= 1 - obstacle->fraction;
+		move -= obstacle->normal * Dot(move, obstacle->normal);
 	}
 	return from; // wedged into a corner
 }

@@ -101,7 +101,7 @@ public:
 private:
 	const char *GetBindingSet() const override { return "thirdpersoncamera"; }
 	KRVECTOR3 FindWantedOffset(KRVECTOR3 offset) const;
-	bool Sweep(KRVECTOR3 from, KRVECTOR3 move, float *share) const;
+	std::optional<TRIANGLE_COLLISION_DATA> FindObstacle(KRVECTOR3 from, KRVECTOR3 move) const;
 	KRVECTOR3 Slide(KRVECTOR3 from, KRVECTOR3 move) const;
 
 	float m_fMinDistance = 150, m_fMaxDistance = 300;

@@ -176,16 +176,15 @@ void Environment::SetCurrentNode(Node *node)
 	m_pCurrentNode = node;
 }
 
-bool Environment::SphereIntersectsAnything(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius,
-                                           uint32_t flags)
+std::optional<TRIANGLE_COLLISION_DATA> Environment::SphereIntersectsAnything(KRSceneContainer *scene,
+                                                                             const Sweep &sweep)
 {
-	return m_pLevel->SphereIntersectsAnything(scene, start, move, radius, flags);
+	return m_pLevel->SphereIntersectsAnything(scene, sweep);
 }
 
-bool Environment::SphereIntersectsTerrain(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius,
-                                          uint32_t flags)
+std::optional<TRIANGLE_COLLISION_DATA> Environment::SphereIntersectsTerrain(KRSceneContainer *scene, const Sweep &sweep)
 {
-	return m_pLevel->SphereIntersectsTerrain(scene, start, move, radius, flags);
+	return m_pLevel->SphereIntersectsTerrain(scene, sweep);
 }
 
 // ---- What all scenes are drawn with

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/collision/Collision.h"
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/render/KRRenderer.h"
@@ -52,10 +53,8 @@ public:
 	void SetCurrentNode(Node *node);
 
 	// Sweeps: see the level's
-	bool SphereIntersectsAnything(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius,
-	                              uint32_t flags);
-	bool SphereIntersectsTerrain(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius,
-	                             uint32_t flags);
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsAnything(KRSceneContainer *scene, const Sweep &sweep);
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsTerrain(KRSceneContainer *scene, const Sweep &sweep);
 
 	// What all scenes are drawn with
 	bool GetFogExists() const { return m_bFogExists; }

@@ -1,7 +1,6 @@
 #include "engine/scene/level/KRLevelContainer.h"
 
 #include "engine/app/BaseApp.h"
-#include "engine/collision/NearestContact.h"
 #include "engine/effects/KRSFX.h"
 #include "engine/effects/ParticleManager.h"
 #include "engine/files/KRResourceFile.h"
@@ -44,22 +43,20 @@ struct Passage
 };
 
 // Behind a portal only what lies beyond it counts. A portal that leads nowhere is the contact.
-bool SweepTerrain(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags,
-                  Passage &passage)
+std::optional<TRIANGLE_COLLISION_DATA> SweepTerrain(KRSceneContainer *scene, Sweep sweep, Passage &passage)
 {
-	bool hit = false;
-	gCollisionData.ClearContact();
-	gCollisionData.minFraction = 0;
+	std::optional<TRIANGLE_COLLISION_DATA> contact;
 	for (size_t i = 0; scene && i < Passage::MOST_PORTALS; ++i)
 	{
 		passage.Add(scene);
-		hit = scene->SphereIntersectsTerrain(start, move, radius, flags);
-		const auto *portal = static_cast<const PortalNode *>(gCollisionData.node); // no other node answers here
+		contact = scene->SphereIntersectsTerrain(sweep);
+		if (!contact)
+			break;
+		const auto *portal = static_cast<const PortalNode *>(contact->node); // no other node answers here
 		scene = portal ? portal->GetSceneBehind() : nullptr;
-		gCollisionData.minFraction = gCollisionData.fraction;
+		sweep.minFraction = contact->fraction;
 	}
-	gCollisionData.minFraction = 0;
-	return hit;
+	return contact;
 }
 
 template <class Scenes>
@@ -205,30 +202,28 @@ void KRLevelContainer::OperateOnAll(KRLinkListFunctor<Node> &functor)
 
 // ---- Sweeps
 
-bool KRLevelContainer::SphereIntersectsTerrain(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius,
-                                               uint32_t flags)
+std::optional<TRIANGLE_COLLISION_DATA> KRLevelContainer::SphereIntersectsTerrain(KRSceneContainer *scene,
+                                                                                 const Sweep &sweep)
 {
 	Passage passage;
-	return SweepTerrain(scene, start, move, radius, flags, passage);
+	return SweepTerrain(scene, sweep, passage);
 }
 
 // The terrain says through which scenes the way leads. Their nodes are then asked about all of it, not only about their
 // scene's share: somebody who stands in a doorway reaches into both.
-bool KRLevelContainer::SphereIntersectsAnything(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius,
-                                                uint32_t flags)
+std::optional<TRIANGLE_COLLISION_DATA> KRLevelContainer::SphereIntersectsAnything(KRSceneContainer *scene,
+                                                                                  const Sweep &sweep)
 {
-	gCollisionData.minFraction = 0;
-	if (scene && !(flags & SWEEP_PORTALS))
-		return scene->SphereIntersectsAnything(start, move, radius, flags);
+	if (scene && !(sweep.mask & SWEEP_PORTALS))
+		return scene->SphereIntersectsAnything(sweep);
 
-	NearestContact contact;
 	Passage passage;
-	const bool hitsTerrain = SweepTerrain(scene, start, move, radius, flags, passage);
-	const TRIANGLE_COLLISION_DATA terrain = gCollisionData;
+	const std::optional<TRIANGLE_COLLISION_DATA> terrain = SweepTerrain(scene, sweep, passage);
+	std::optional<TRIANGLE_COLLISION_DATA> nearest;
 	for (size_t i = 0; i < passage.count; ++i)
-		contact.Offer(passage.scenes[i]->SphereIntersectsNode(start, move, radius, flags, NODECLASS_PORTAL));
-	contact.Offer(hitsTerrain, terrain); // last, for a node wins a tie
-	return contact.Publish();
+		KeepNearest(nearest, passage.scenes[i]->SphereIntersectsNode(sweep, NODECLASS_PORTAL));
+	KeepNearest(nearest, terrain); // last, for a node wins a tie
+	return nearest;
 }
 
 // ---- The frame

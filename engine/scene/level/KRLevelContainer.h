@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/collision/Collision.h"
 #include "engine/files/KRResource.h"
 #include "engine/foundation/KRLinkList.h"
 #include "engine/scene/level/Hook.h"
@@ -47,10 +48,8 @@ public:
 	void OperateOnAll(KRLinkListFunctor<Node> &functor);
 
 	// Sweeps from a scene on. With the flag for portals they go on in the scene behind each that they pass.
-	bool SphereIntersectsAnything(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius,
-	                              uint32_t flags);
-	bool SphereIntersectsTerrain(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move, float radius,
-	                             uint32_t flags);
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsAnything(KRSceneContainer *scene, const Sweep &sweep);
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsTerrain(KRSceneContainer *scene, const Sweep &sweep);
 
 	// The frame
 	void Refresh(KRAbsoluteTime time);

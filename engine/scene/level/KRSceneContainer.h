@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/collision/Collision.h"
 #include "engine/files/KRResource.h"
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRBoundingBox.h"
@@ -139,12 +140,10 @@ public:
 	// With a depth of 0 the neighbours are searched too.
 	void BuildNodeListInSphere(KRVECTOR3 centre, float radius, NodeList *list, NodeClassMask include,
 	                           NodeClassMask exclude, int32_t depth, bool matchAny, bool destructibleOnly);
-	// Sweeps within this scene; the nearest contact is left in gCollisionData, in world space. The level's sweeps go
-	// on behind a portal.
-	Node *SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags,
-	                           NodeClassMask leaveOut = 0);
-	bool SphereIntersectsTerrain(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags);
-	bool SphereIntersectsAnything(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags);
+	// Sweeps within this scene. The level's go on behind a portal.
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep, NodeClassMask leaveOut = 0);
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsTerrain(const Sweep &sweep);
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsAnything(const Sweep &sweep);
 	bool GetTerrainHeight(KRVECTOR3 point, float *height); // from a little above the point downwards
 	bool OBBTreeIntersectsTerrain(const OBBTree &tree, const KRMATRIX &matrix);
 	WalkingSpace *GetObstacleSpace(KRVECTOR3 point) const;              // the floor that one stands on there, or null

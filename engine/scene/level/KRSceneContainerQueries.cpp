@@ -1,6 +1,5 @@
 #include "engine/scene/level/KRSceneContainer.h"
 
-#include "engine/collision/NearestContact.h"
 #include "engine/collision/OBBTree.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRText.h"
@@ -69,68 +68,56 @@ void KRSceneContainer::BuildNodeListInSphere(KRVECTOR3 centre, float radius, Nod
 			neighbour->BuildNodeListInSphere(centre, radius, list, include, exclude, 1, matchAny, false);
 }
 
-Node *KRSceneContainer::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags,
-                                             NodeClassMask leaveOut)
+std::optional<TRIANGLE_COLLISION_DATA> KRSceneContainer::SphereIntersectsNode(const Sweep &sweep,
+                                                                              NodeClassMask leaveOut)
 {
-	if (move == KRVECTOR3())
-		return nullptr;
+	if (sweep.move == KRVECTOR3())
+		return {};
 
-	NearestContact contact;
-	Node *nearest = nullptr;
+	std::optional<TRIANGLE_COLLISION_DATA> nearest;
 	for (const KRLinkItem<Node> *item = m_Nodes.GetFirstItem(); item; item = item->GetNext())
 	{
 		Node *node = item->GetObject();
-		const bool isAsked =
-		    node->HasFlag(NODE_ANSWERS_SWEEPS) && node != gCollisionData.ignore && !(node->GetClassMask() & leaveOut);
-		if (isAsked && contact.Offer(node->SphereIntersectsNode(start, move, radius, flags)))
-			nearest = node;
+		if (node->HasFlag(NODE_ANSWERS_SWEEPS) && node != sweep.ignore && !(node->GetClassMask() & leaveOut))
+			KeepNearest(nearest, node->SphereIntersectsNode(sweep));
 	}
-	contact.Publish();
 	return nearest;
 }
 
-bool KRSceneContainer::SphereIntersectsTerrain(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags)
+std::optional<TRIANGLE_COLLISION_DATA> KRSceneContainer::SphereIntersectsTerrain(const Sweep &sweep)
 {
-	NearestContact contact;
-	if (flags & SWEEP_PORTALS && move == KRVECTOR3())
-		return contact.Publish();
+	if (sweep.mask & SWEEP_PORTALS && sweep.move == KRVECTOR3())
+		return {};
 
+	std::optional<TRIANGLE_COLLISION_DATA> nearest;
 	for (const auto &tree : m_Terrain)
-		if (tree->SphereIntersectsOBBTree(start, move, radius, m_Matrix, flags))
-		{
-			gCollisionData.TransformContact(m_Matrix);
-			gCollisionData.scene = this;
-			contact.Offer(true);
-		}
-	if (flags & SWEEP_PORTALS)
+		KeepNearest(nearest, tree->SphereIntersectsOBBTree(sweep, m_Matrix));
+	if (nearest)
+		nearest->scene = this;
+	if (sweep.mask & SWEEP_PORTALS)
 		for (PortalNode *portal : m_Portals)
-			contact.Offer(portal->SphereIntersectsNode(start, move, radius, flags));
-	return contact.Publish();
+			KeepNearest(nearest, portal->SphereIntersectsNode(sweep));
+	return nearest;
 }
 
-bool KRSceneContainer::SphereIntersectsAnything(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t flags)
+std::optional<TRIANGLE_COLLISION_DATA> KRSceneContainer::SphereIntersectsAnything(const Sweep &sweep)
 {
-	NearestContact contact;
-	contact.Offer(SphereIntersectsNode(start, move, radius, flags));
-	contact.Offer(SphereIntersectsTerrain(start, move, radius, flags));
-	return contact.Publish();
+	std::optional<TRIANGLE_COLLISION_DATA> nearest = SphereIntersectsNode(sweep);
+	KeepNearest(nearest, SphereIntersectsTerrain(sweep));
+	return nearest;
 }
 
 bool KRSceneContainer::GetTerrainHeight(KRVECTOR3 point, float *height)
 {
-	const bool found = SphereIntersectsTerrain(point + WORLD_UP * PROBE_ABOVE, WORLD_UP * -PROBE_LENGTH, PROBE_RADIUS,
-	                                           SWEEP_COLLIDEABLE);
-	*height = found ? gCollisionData.point.z : NO_TERRAIN;
-	return found;
+	const auto ground = SphereIntersectsTerrain(
+	    {point + WORLD_UP * PROBE_ABOVE, WORLD_UP * -PROBE_LENGTH, PROBE_RADIUS, SWEEP_COLLIDEABLE});
+	*height = ground ? ground->point.z : NO_TERRAIN;
+	return ground.has_value();
 }
 
 bool KRSceneContainer::OBBTreeIntersectsTerrain(const OBBTree &tree, const KRMATRIX &matrix)
 {
-	const bool touches = !m_Terrain.empty() && tree.DebugTestIntersect(*m_Terrain.front(), m_Matrix, matrix);
-	gCollisionData.scene = touches ? this : nullptr;
-	if (touches)
-		gCollisionData.node = nullptr;
-	return touches;
+	return !m_Terrain.empty() && tree.DebugTestIntersect(*m_Terrain.front(), m_Matrix, matrix);
 }
 
 // The floor nearest in height, where one that holds the point goes before one that is only near it. But when that is

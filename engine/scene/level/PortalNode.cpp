@@ -178,15 +178,13 @@ bool PortalNode::TestCrossing(const KRMATRIX &from, const KRMATRIX &to) const
 	return FindCrossing(from.GetPos(), to.GetPos(), &fraction);
 }
 
-bool PortalNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> PortalNode::SphereIntersectsNode(const Sweep &sweep)
 {
 	float fraction = 0;
-	if (!(mask & GetSphereIntersectFlags()) || !FindCrossing(start, start + move, &fraction) ||
-	    !gCollisionData.Counts(fraction))
-		return false;
-	gCollisionData.SetContact(fraction, start + move * fraction, GetFaceNormal());
-	gCollisionData.node = this;
-	return true;
+	if (!(sweep.mask & GetSphereIntersectFlags()) || !FindCrossing(sweep.start, sweep.start + sweep.move, &fraction) ||
+	    !sweep.Counts(fraction))
+		return {};
+	return TRIANGLE_COLLISION_DATA{GetFaceNormal(), sweep.start + sweep.move * fraction, fraction, this};
 }
 
 // ---- Files and scripts

@@ -31,7 +31,7 @@ public:
 	KRVECTOR3 CalcCenter() const;
 	float CalculateDistanceToFace(KRVECTOR3 point) const;
 	bool TestCrossing(const KRMATRIX &from, const KRMATRIX &to) const; // of the way between their positions
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override; // by its centre
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override; // by its centre
 
 	void SetScene(KRSceneContainer *scene) override;
 	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;

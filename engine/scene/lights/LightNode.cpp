@@ -140,9 +140,11 @@ int32_t LightNode::Refresh(KRAbsoluteTime now)
 	return result;
 }
 
-bool LightNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> LightNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	return mask & GetSphereIntersectFlags() && SweepHitsSphere(start, move, radius, PICKING_RADIUS);
+	if (!(sweep.mask & GetSphereIntersectFlags()))
+		return {};
+	return SweepOwnSphere(sweep, PICKING_RADIUS);
 }
 
 // ---- The animation

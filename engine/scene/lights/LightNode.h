@@ -36,7 +36,7 @@ public:
 	bool NeedRefresh() const override { return m_bAnimating || BoneNode::NeedRefresh(); }
 	int32_t Refresh(KRAbsoluteTime now) override;
 	void RenderGeometry(BaseCameraNode *, uint32_t, KRAbsoluteTime) override {}
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 
 	// Records and scripts (LightNodeScript.cpp)
 	void ListChunks(Chunks &chunks) override;

@@ -87,14 +87,12 @@ bool LadderNode::InRadius(KRVECTOR3 point, float) const
 	return offset.z > 0 && offset.z < m_fReach + m_fHeight + ABOVE_THE_TOP && Length(Flat(offset)) < m_fReach;
 }
 
-bool LadderNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> LadderNode::SphereIntersectsNode(const Sweep &sweep)
 {
 	const float length = m_fHeight + ABOVE_THE_TOP;
-	if (!(mask & GetSphereIntersectFlags()) ||
-	    !RayIntersectsCylinder(start, move, GetPos() + WORLD_UP * (length / 2), nullptr, length, THICKNESS))
-		return false;
-	gCollisionData.node = this;
-	return true;
+	if (!(sweep.mask & GetSphereIntersectFlags()))
+		return {};
+	return AsHit(RayIntersectsCylinder(sweep, GetPos() + WORLD_UP * (length / 2), nullptr, length, THICKNESS));
 }
 
 void LadderNode::SetTransform(const KRMATRIX &world, bool movePhysics)
@@ -118,12 +116,11 @@ void LadderNode::Stretch(KRVECTOR3 change)
 
 bool LadderNode::ClickedOnSubItem(KRVECTOR3 rayStart, KRVECTOR3 rayDirection)
 {
-	const auto hits = [&](KRVECTOR3 end) {
-		return CapsuleIntersectsSphere(rayStart, rayDirection * PICK_LENGTH, PICK_RADIUS, end, END_POINT_RADIUS, false);
-	};
-	if (!hits(m_vTop) && !hits(m_vBottom))
+	const Sweep ray{rayStart, rayDirection * PICK_LENGTH, PICK_RADIUS};
+	const bool hitsTop = CapsuleIntersectsSphere(ray, m_vTop, END_POINT_RADIUS).has_value();
+	if (!hitsTop && !CapsuleIntersectsSphere(ray, m_vBottom, END_POINT_RADIUS))
 		return false;
-	m_bTopSelected = hits(m_vTop);
+	m_bTopSelected = hitsTop;
 	return true;
 }
 

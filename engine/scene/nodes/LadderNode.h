@@ -28,8 +28,8 @@ public:
 	bool TopIsReady() const { return CountClimbers() == 0; }
 	bool BottomIsReady() const { return CountClimbers() == 0; }
 
-	bool InRadius(KRVECTOR3 point, float) const override; // within its own reach
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override; // as a ray
+	bool InRadius(KRVECTOR3 point, float) const override;                                     // within its own reach
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override; // as a ray
 	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override; // the end points move along
 	int32_t Refresh(KRAbsoluteTime now) override;
 

@@ -297,9 +297,11 @@ void SoundNode::RenderGeometry(BaseCameraNode *, uint32_t, KRAbsoluteTime)
 	                           XFONT_LEFT);
 }
 
-bool SoundNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> SoundNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	return mask & GetSphereIntersectFlags() && SweepHitsSphere(start, move, radius, GetBSRadius());
+	if (!(sweep.mask & GetSphereIntersectFlags()))
+		return {};
+	return SweepOwnSphere(sweep, GetBSRadius());
 }
 
 // ---- Records and scripts

@@ -30,7 +30,7 @@ public:
 	bool NeedRefresh() const override { return true; }
 	int32_t Refresh(KRAbsoluteTime now) override;
 	void RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override; // a marker
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 
 	void ListChunks(Chunks &chunks) override;
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;

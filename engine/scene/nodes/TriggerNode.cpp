@@ -246,9 +246,11 @@ int32_t TriggerNode::Refresh(KRAbsoluteTime now)
 
 // ---- The editor
 
-bool TriggerNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> TriggerNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	return mask & GetSphereIntersectFlags() && SweepHitsSphere(start, move, radius, GetBSRadius());
+	if (!(sweep.mask & GetSphereIntersectFlags()))
+		return {};
+	return SweepOwnSphere(sweep, GetBSRadius());
 }
 
 void TriggerNode::Stretch(KRVECTOR3 change)

@@ -51,7 +51,7 @@ public:
 	Node *Duplicate(const char *name, const KRVECTOR3 *offset, Node *target) override;
 	bool NeedRefresh() const override { return HasVolume() || BoneNode::NeedRefresh(); }
 	int32_t Refresh(KRAbsoluteTime now) override;
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 	void Stretch(KRVECTOR3 change) override; // only plain triggers
 
 	uint32_t SaveScenario(KRFile *file, const char *className = nullptr) override;

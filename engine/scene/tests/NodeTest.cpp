@@ -42,7 +42,6 @@ TEST(Node, LeavesNoPointerBehind)
 	scene.Step();
 	ASSERT_EQ(load.GetOriginatingNode(), &cart);
 	ASSERT_EQ(load.GetFocusHandler(), &cart);
-	gCollisionData.node = &cart;
 
 	const Handle<Node> gone = &fly;
 	scene.Command("cart.delete(); fly.delete()");
@@ -55,7 +54,6 @@ TEST(Node, LeavesNoPointerBehind)
 	EXPECT_EQ(load.GetOriginatingNode(), nullptr);
 	EXPECT_EQ(load.GetFocusHandler(), nullptr);
 	EXPECT_EQ(scene.app.GetInputFocus(), nullptr);
-	EXPECT_EQ(gCollisionData.node, nullptr);
 	EXPECT_AT(load.GetPos(), 10, 0, 5);
 }
 

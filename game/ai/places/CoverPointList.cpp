@@ -122,7 +122,7 @@ CoverPoint *CoverPointManager::RestrictListCanSeePosition(KRVECTOR3 target, bool
 	                {
 		                const KRVECTOR3 eye = GetEye(point, useOverwatch);
 		                return !gEnvironment->SphereIntersectsTerrain(
-		                    point.GetScene(), eye, (target - eye) * SIGHT_SHARE, SIGHT_RADIUS, SWEEP_SHOT);
+		                    point.GetScene(), {eye, (target - eye) * SIGHT_SHARE, SIGHT_RADIUS, SWEEP_SHOT});
 	                });
 }
 

@@ -63,30 +63,26 @@ OutlineEdge DoorwayNode::GetDoorLine() const
 }
 
 // An open doorway stops nothing that looks for things to use, but notes that it was passed.
-bool DoorwayNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> DoorwayNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	if (!(mask & GetSphereIntersectFlags()) || !(mask & (SWEEP_PICKABLE | SWEEP_LADDERS)))
-		return false;
+	if (!(sweep.mask & GetSphereIntersectFlags()) || !(sweep.mask & (SWEEP_PICKABLE | SWEEP_LADDERS)))
+		return {};
 	const auto [p0, p1, p2, p3] = GetDoorPoints();
 	float fraction = 0;
 	const auto hits = [&](KRVECTOR3 a, KRVECTOR3 b, KRVECTOR3 c)
-	{ return RayIntersectsTriangle(start, move, a, b, c, &fraction) && fraction >= 0 && fraction <= 1; };
+	{ return RayIntersectsTriangle(sweep.start, sweep.move, a, b, c, &fraction) && fraction >= 0 && fraction <= 1; };
 	if (!hits(p0, p1, p2) && !hits(p2, p3, p0) && !hits(p0, p2, p1) && !hits(p2, p0, p3))
-		return false;
+		return {};
 
-	if ((!m_bHasDoor || !IsShut()) && (mask & SWEEP_LADDERS))
+	if ((!m_bHasDoor || !IsShut()) && (sweep.mask & SWEEP_LADDERS))
 	{
-		if (fraction < gCollisionData.doorwayFraction)
-		{
-			gCollisionData.doorwayFraction = fraction;
-			gCollisionData.doorway = this;
-		}
-		return false;
+		if (sweep.passed && fraction < sweep.passed->fraction)
+			*sweep.passed = {this, fraction};
+		return {};
 	}
 	const KRVECTOR3 normal = GetTakeDownFacingVector();
-	gCollisionData.SetContact(fraction, start + move * fraction, Dot(normal, move) < 0 ? normal : -normal);
-	gCollisionData.node = this;
-	return true;
+	return TRIANGLE_COLLISION_DATA{Dot(normal, sweep.move) < 0 ? normal : -normal, sweep.start + sweep.move * fraction,
+	                               fraction, this};
 }
 
 void DoorwayNode::OpenOrCloseDoor(bool open)

@@ -35,7 +35,7 @@ public:
 	OutlineEdge GetDoorLine() const; // on the floor plan, from the far post to the hinge
 	KRVECTOR3 GetFacingVector() const override { return m_World.GetRow(1); }
 	float GetAABBRadius() const override { return GetBSRadius(); }
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override; // as a ray
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override; // as a ray
 
 	// The door
 	void OpenOrCloseDoor(bool open); // nothing while it is locked

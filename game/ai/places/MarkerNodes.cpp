@@ -39,9 +39,11 @@ void MarkerNode::SetTransform(const KRMATRIX &world, bool movePhysics)
 		MirrorPlacement();
 }
 
-bool MarkerNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> MarkerNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	return (mask & GetSphereIntersectFlags()) && IsPickable() && SweepHitsSphere(start, move, radius, GetBSRadius());
+	if (!(sweep.mask & GetSphereIntersectFlags()) || !IsPickable())
+		return {};
+	return SweepOwnSphere(sweep, GetBSRadius());
 }
 
 CoverNode::~CoverNode()

@@ -25,7 +25,7 @@ public:
 
 	void SetScene(KRSceneContainer *scene) override;
 	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 	uint32_t SaveScenario(KRFile *, const char * = nullptr) override { return 0; }
 
 protected:

@@ -132,12 +132,12 @@ std::optional<LookedAt> FirstPerson::GetLookAtPoint() const
 		return {};
 	const KRVECTOR3 eye = firstPerson ? GetFirstPersonCameraPos() : m_Man.GetMouseLookCameraPos();
 	const KRVECTOR3 look = firstPerson ? GetLookDirection() : m_Man.GetMouseLookViewVector();
-	const IgnoreInSweeps himself(&m_Man);
-	if (!gEnvironment->SphereIntersectsAnything(m_Man.GetScene(), eye, look * LOOK_DISTANCE, 0, SWEEP_SHOT))
+	const auto hit =
+	    gEnvironment->SphereIntersectsAnything(m_Man.GetScene(), {eye, look * LOOK_DISTANCE, 0, SWEEP_SHOT, &m_Man});
+	if (!hit)
 		return {};
-	Node *node = gCollisionData.node;
-	return LookedAt{CharacterBody::From(node) ? node->GetPos() : gCollisionData.point,
-	                node ? node->GetScene() : gCollisionData.scene, node, gCollisionData.normal};
+	return LookedAt{CharacterBody::From(hit->node) ? hit->node->GetPos() : hit->point,
+	                hit->node ? hit->node->GetScene() : hit->scene, hit->node, hit->normal};
 }
 
 // ---- The arms

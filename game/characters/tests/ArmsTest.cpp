@@ -32,12 +32,12 @@ struct ArmedMan : CombatScene
 // A pane across the X axis that notes where it is hit
 struct Target : Node
 {
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float, uint32_t) override
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override
 	{
-		const float fraction = (GetPos().x - start.x) / move.x;
+		const float fraction = (GetPos().x - sweep.start.x) / sweep.move.x;
 		if (fraction >= 0 && fraction <= 1)
-			hit = start + move * fraction;
-		return false;
+			hit = sweep.start + sweep.move * fraction;
+		return {};
 	}
 
 	std::optional<KRVECTOR3> hit;

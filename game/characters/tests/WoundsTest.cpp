@@ -38,8 +38,7 @@ struct Wounds : CombatScene
 		const std::unique_ptr<AmmunitionNode> bullet(
 		    gAmmoManager->GetAmmoNode(gAmmoManager->RegisterAmmo("m16rounds"), "bullet"));
 		bullet->SetThrower(shooter);
-		gCollisionData.part = bone;
-		victim.HandleCollision(bullet.get(), victim.GetBoneWorldPos(bone), nullptr);
+		victim.HandleCollision(bullet.get(), {.point = victim.GetBoneWorldPos(bone), .part = bone}, nullptr);
 		return before - victim.GetHealth();
 	}
 	static void Kill(Man &shooter, Man &victim)
@@ -179,11 +178,12 @@ TEST_F(Wounds, HeIsHitWhereHeIsDrawnAndNotWhileHidden)
 	Man &man = AddEnemy("man");
 	Run(0.5f);
 	const KRVECTOR3 head = GetMiddleOf(man, HEAD), aside = {0, 100, 0};
-	const auto isHitAt = [&](KRVECTOR3 point) {
-		return man.SphereIntersectsNode(point + KRVECTOR3{0, 0, 50}, {0, 0, -50}, 0, SWEEP_SHOT);
+	const auto isHitAt = [&](KRVECTOR3 point)
+	{
+		const auto hit = man.SphereIntersectsNode({point + KRVECTOR3{0, 0, 50}, {0, 0, -50}, 0, SWEEP_SHOT});
+		return hit && hit->part == HEAD;
 	};
 	ASSERT_TRUE(isHitAt(head));
-	EXPECT_EQ(gCollisionData.part, HEAD);
 	man.SetRenderOffset(aside);
 	EXPECT_FALSE(isHitAt(head));
 	EXPECT_TRUE(isHitAt(head + aside));

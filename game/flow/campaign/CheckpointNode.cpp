@@ -101,9 +101,11 @@ Node *CheckpointNode::Duplicate(const char *name, const KRVECTOR3 *offset, Node 
 	return copy;
 }
 
-bool CheckpointNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> CheckpointNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	return mask & GetSphereIntersectFlags() && SweepHitsSphere(start, move, radius, GetBSRadius());
+	if (!(sweep.mask & GetSphereIntersectFlags()))
+		return {};
+	return SweepOwnSphere(sweep, GetBSRadius());
 }
 
 void CheckpointNode::Stretch(KRVECTOR3 amount)

@@ -29,7 +29,7 @@ public:
 
 	// The level editor
 	Node *Duplicate(const char *name, const KRVECTOR3 *offset, Node *target) override;
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 	void Stretch(KRVECTOR3 amount) override;
 
 	void ListChunks(Chunks &chunks) override;

@@ -94,7 +94,8 @@ bool TacticFlank::SeesPlace() const
 {
 	constexpr KRVECTOR3 KNEE_HIGH{0, 0, 20};
 	const KRVECTOR3 eye = m_Character.GetFirstPersonCameraPos();
-	return !gEnvironment->SphereIntersectsTerrain(GetScene(), eye, m_AI.GetOrderPos() + KNEE_HIGH - eye, 1, SWEEP_SHOT);
+	return !gEnvironment->SphereIntersectsTerrain(GetScene(),
+	                                              {eye, m_AI.GetOrderPos() + KNEE_HIGH - eye, 1, SWEEP_SHOT});
 }
 
 // A way without a corner is no flank.

@@ -103,14 +103,13 @@ bool TacticGrenade::TakeGrenade()
 void TacticGrenade::Approach()
 {
 	const KRVECTOR3 way = m_vTarget - GetPos();
-	const IgnoreInSweeps himself(&m_Character);
 	if (PlanHisThrow())
 	{
 		m_AI.StopMovingToDestination();
 		m_Stage = Stage::PullPin;
 	}
-	else if (gEnvironment->SphereIntersectsAnything(GetScene(), GetPos(), way * 0.92f, 5,
-	                                                SWEEP_COLLIDEABLE | SWEEP_PORTALS))
+	else if (gEnvironment->SphereIntersectsAnything(
+	             GetScene(), {GetPos(), way * 0.92f, 5, SWEEP_COLLIDEABLE | SWEEP_PORTALS, &m_Character}))
 		FindClearLine();
 	else
 		m_AI.SetDestination(m_vTarget, m_AI.GetOrderScene());

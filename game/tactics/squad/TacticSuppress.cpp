@@ -95,10 +95,10 @@ bool TacticSuppress::CheckSeeOrderPosition()
 
 bool TacticSuppress::IsViewClearFrom(KRVECTOR3 eye) const
 {
-	const IgnoreInSweeps himself(&m_Character);
-	return !gEnvironment->SphereIntersectsTerrain(GetScene(), eye, (m_Task.vPlace - eye) * 0.98f, 1, SWEEP_SHOT) ||
-	       (gCollisionData.node && gCollisionData.node == m_AI.GetOrderTarget()) ||
-	       Distance(gCollisionData.point, m_Task.vPlace) < NEAR_ENOUGH;
+	const auto hit =
+	    gEnvironment->SphereIntersectsTerrain(GetScene(), {eye, (m_Task.vPlace - eye) * 0.98f, 1, SWEEP_SHOT});
+	return !hit || (hit->node && hit->node == m_AI.GetOrderTarget()) ||
+	       Distance(hit->point, m_Task.vPlace) < NEAR_ENOUGH;
 }
 
 void TacticSuppress::ReportNoView()

@@ -141,11 +141,11 @@ void TargetNode::AirAssetFiredOrdinance()
 // ---- Being picked
 
 // A spent one does not answer, or it would hide from the reticle whoever stands in or behind it.
-bool TargetNode::SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask)
+std::optional<TRIANGLE_COLLISION_DATA> TargetNode::SphereIntersectsNode(const Sweep &sweep)
 {
-	if (!gEditor && !IsOfferedTo(start))
-		return false;
-	return mask & GetSphereIntersectFlags() && SweepHitsSphere(start, move, radius, m_PickRadius.fValue);
+	if (!(sweep.mask & GetSphereIntersectFlags()) || (!gEditor && !IsOfferedTo(sweep.start)))
+		return {};
+	return SweepOwnSphere(sweep, m_PickRadius.fValue);
 }
 
 void TargetNode::Stretch(KRVECTOR3 drag)

@@ -38,7 +38,7 @@ public:
 	void AirAssetFiredOrdinance();
 
 	int32_t Refresh(KRAbsoluteTime now) override;
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t mask) override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 	void Stretch(KRVECTOR3 drag) override;
 
 	void ListChunks(Chunks &chunks) override;

@@ -112,8 +112,9 @@ float GetSpeed(const GroundVehicleNode &vehicle)
 float GetClearance(GroundVehicleNode &vehicle, const char *wheel, float radius)
 {
 	const KRVECTOR3 hub = vehicle.GetBoneWorldMat(vehicle.FindBoneIDByName(wheel)).GetPos();
-	EXPECT_TRUE(gEnvironment->SphereIntersectsTerrain(vehicle.GetScene(), hub, {0, 0, -200}, 1, SWEEP_COLLIDEABLE));
-	return hub.z - radius - gCollisionData.point.z;
+	const auto ground =
+	    gEnvironment->SphereIntersectsTerrain(vehicle.GetScene(), {hub, {0, 0, -200}, 1, SWEEP_COLLIDEABLE});
+	return hub.z - radius - ground.value().point.z;
 }
 } // namespace
 

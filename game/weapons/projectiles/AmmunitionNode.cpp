@@ -174,56 +174,61 @@ void AmmunitionNode::StartEffect(const EffectRef &effect, const KRMATRIX &place,
 		effect->Start(place, GetScene(), true, carrier);
 }
 
-void AmmunitionNode::StartSurfaceEffect(const KRMATRIX &place)
+void AmmunitionNode::StartEffect(const EffectRef &effect, const TRIANGLE_COLLISION_DATA &contact)
 {
-	const AmmoTypeData &type = GetTypeData();
-	if (const BaseMaterial *material = gCollisionData.GetHitMaterial())
-		StartEffect(material->HasFlag(MATERIAL_DESTRUCTIBLE) && type.pDestructibleEffect ? type.pDestructibleEffect
-		                                                                                 : type.pTerrainEffect,
-		            place);
+	if (effect)
+		effect->StartOnSurface(contact, GetScene());
 }
 
-CollisionResponse AmmunitionNode::HandleCollision(Node *other, KRVECTOR3 point, float *)
+void AmmunitionNode::StartSurfaceEffect(const TRIANGLE_COLLISION_DATA &contact)
 {
-	const KRMATRIX place = OnSurface(point, gCollisionData.normal);
+	const AmmoTypeData &type = GetTypeData();
+	if (const BaseMaterial *material = contact.GetHitMaterial())
+		StartEffect(material->HasFlag(MATERIAL_DESTRUCTIBLE) && type.pDestructibleEffect ? type.pDestructibleEffect
+		                                                                                 : type.pTerrainEffect,
+		            contact);
+}
+
+CollisionResponse AmmunitionNode::HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *)
+{
 	if (!SkinnedCharacterNode::From(other)) // a man is made of none of the table's stuffs
-		StartMaterialEffects(other, place);
+		StartMaterialEffects(other, contact);
 	if (other)
-		HitNode(*other, point, place);
+		HitNode(*other, contact);
 	else
-		StartSurfaceEffect(place);
+		StartSurfaceEffect(contact);
 	ShutDown();
 	return GetTypeData().bRemoveOnImpact ? RESPONSE_REMOVE_PROJECTILE : RESPONSE_PROJECTILE_STAYS;
 }
 
 // Characters and vehicles take their damage by themselves.
-void AmmunitionNode::HitNode(Node &other, KRVECTOR3 point, const KRMATRIX &place)
+void AmmunitionNode::HitNode(Node &other, const TRIANGLE_COLLISION_DATA &contact)
 {
 	const AmmoTypeData &type = GetTypeData();
 	if (const SkinnedCharacterNode *man = SkinnedCharacterNode::From(&other); type.fDamage > 0 && man)
 	{
 		if (type.pCharacterEffect)
-			type.pCharacterEffect->Start(place, GetScene(), true, nullptr, Attachment::NO_BONE,
-			                             man->IsSeenFromInside() ? SFX_SOUNDS : SFX_EVERYTHING);
+			type.pCharacterEffect->Start(OnSurface(contact.point, contact.normal), GetScene(), true, nullptr,
+			                             Attachment::NO_BONE, man->IsSeenFromInside() ? SFX_SOUNDS : SFX_EVERYTHING);
 	}
 	else if (type.fDamage > 0 && other.IsNodeOfType(NODECLASS_BONE) && !other.IsNodeOfType(NODECLASS_GROUND_VEHICLE))
 	{
-		static_cast<BoneNode &>(other).TakeDamage(type.fDamage, DAMAGE_BULLET, point, nullptr, -1, false);
-		StartEffect(type.pTerrainEffect, place);
+		static_cast<BoneNode &>(other).TakeDamage(type.fDamage, DAMAGE_BULLET, contact.point, nullptr, -1, false);
+		StartEffect(type.pTerrainEffect, contact);
 	}
-	StartEffect(type.pImpactEffect, place);
+	StartEffect(type.pImpactEffect, contact);
 }
 
-void AmmunitionNode::StartMaterialEffects(const Node *other, const KRMATRIX &place)
+void AmmunitionNode::StartMaterialEffects(const Node *other, const TRIANGLE_COLLISION_DATA &contact)
 {
 	const auto start = [&](uint32_t surface)
 	{
 		KRSFX *effect = gMaterialCollisionTable->GetRandomSFX(surface, MaterialCollisionTable::IMPACTS);
 		if (effect)
-			effect->Start(place, GetScene());
+			effect->StartOnSurface(contact, GetScene());
 		return effect != nullptr;
 	};
-	const BaseMaterial *material = gCollisionData.GetHitMaterial();
+	const BaseMaterial *material = contact.GetHitMaterial();
 	if (!material || !start(material->GetCollisionType()))
 		start(PLAIN_SURFACE);
 	if (other && other->GetClassMask() & (NODECLASS_GROUND_VEHICLE | NODECLASS_MESH))

@@ -33,7 +33,7 @@ public:
 	virtual void Startup(KRVECTOR3 velocity, KRVECTOR3 spin, int32_t ignoreSlot, KRAbsoluteTime now);
 	virtual void Detonate(KRVECTOR3, KRVECTOR3) {} // there, on a surface with this normal
 	virtual void ShutDown();                       // its next refresh retires it
-	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *impulse) override;
+	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *impulse) override;
 	void SetPos(KRVECTOR3 position, bool movePhysics = true) override;
 
 	// The frame
@@ -48,7 +48,8 @@ protected:
 	void EnterPhysics(int32_t ignoreSlot); // once it has a slot
 	virtual void Expire() { Retire(); }    // its lifetime is over
 	void StartEffect(const EffectRef &effect, const KRMATRIX &place, Node *carrier = nullptr);
-	void StartSurfaceEffect(const KRMATRIX &place); // of the material that the last sweep hit, if it hit one
+	void StartEffect(const EffectRef &effect, const TRIANGLE_COLLISION_DATA &contact); // on what it has hit
+	void StartSurfaceEffect(const TRIANGLE_COLLISION_DATA &contact); // nothing where no material was hit
 	void EndTrail();
 	static KRMATRIX OnSurface(KRVECTOR3 point, KRVECTOR3 normal);
 
@@ -57,8 +58,8 @@ protected:
 private:
 	bool IsStreak() const;
 	void Retire();
-	void HitNode(Node &other, KRVECTOR3 point, const KRMATRIX &place);
-	void StartMaterialEffects(const Node *other, const KRMATRIX &place);
+	void HitNode(Node &other, const TRIANGLE_COLLISION_DATA &contact);
+	void StartMaterialEffects(const Node *other, const TRIANGLE_COLLISION_DATA &contact);
 
 	int32_t m_nType = AMMO_NONE;
 	Handle<Node> m_pThrower;

@@ -53,19 +53,14 @@ float GetDamageAt(float distance, float damage)
 	return distance < GetBlastRadius(damage) ? damage - (distance - GetKillRadius()) / GetFalloffRate() : 0;
 }
 
-// Sweeps that answer with their fraction, or with NO_CONTACT
-
-float SweepStaticObjects(KRVECTOR3 start, KRVECTOR3 move)
+float GetFraction(const std::optional<TRIANGLE_COLLISION_DATA> &contact)
 {
-	return gPhysicsManager->RayIntersectsStaticObject(start, move, LINE_RADIUS, SWEEP_SHOT) ? gCollisionData.fraction
-	                                                                                        : NO_CONTACT;
+	return contact ? contact->fraction : NO_CONTACT;
 }
 
-float SweepObject(const BoneNode &node, KRVECTOR3 start, KRVECTOR3 move)
+float SweepObject(const BoneNode &node, const Sweep &line)
 {
-	const bool hit = gPhysicsManager->RayIntersectsObject(start, move, LINE_RADIUS, node.GetPhysicsType(),
-	                                                      node.GetPhysicsSlot(), SWEEP_SHOT);
-	return hit ? gCollisionData.fraction : NO_CONTACT;
+	return GetFraction(gPhysicsManager->RayIntersectsObject(line, node.GetPhysicsType(), node.GetPhysicsSlot()));
 }
 } // namespace
 
@@ -83,14 +78,14 @@ void GrenadeAmmoNode::Startup(KRVECTOR3 velocity, KRVECTOR3 spin, int32_t ignore
 	EnterPhysics(ignoreSlot);
 }
 
-CollisionResponse GrenadeAmmoNode::HandleCollision(Node *, KRVECTOR3 point, float *)
+CollisionResponse GrenadeAmmoNode::HandleCollision(Node *, const TRIANGLE_COLLISION_DATA &contact, float *)
 {
 	const AmmoTypeData &type = GetTypeData();
 	if (type.pTerrainEffect || type.pDestructibleEffect)
-		StartSurfaceEffect(OnSurface(point, gCollisionData.normal));
+		StartSurfaceEffect(contact);
 	else if (type.bRemoveOnImpact)
 	{
-		Detonate(point, gCollisionData.normal);
+		Detonate(contact.point, contact.normal);
 		return RESPONSE_REMOVE_PROJECTILE;
 	}
 	return RESPONSE_BOUNCE;
@@ -127,7 +122,6 @@ void FragGrenadeAmmoNode::Detonate(KRVECTOR3 point, KRVECTOR3 normal)
 {
 	Burst(OnSurface(point, GetTypeData().bRemoveOnImpact ? normal : WORLD_UP));
 	const Blast blast{point, normal, GetBaseDamage()};
-	const IgnoreInSweeps nobody(nullptr);
 	for (const Handle<Node> &handle : GatherNodes(point, GetBlastRadius(blast.damage), VICTIMS, NO_VICTIMS, true))
 	{
 		Node *node = handle.Get();
@@ -182,11 +176,9 @@ FragGrenadeAmmoNode::Line FragGrenadeAmmoNode::Aim(const Blast &blast, KRVECTOR3
 	        GetDamageAt(Length(way), blast.damage)};
 }
 
-float FragGrenadeAmmoNode::SweepTerrain(KRVECTOR3 start, KRVECTOR3 move) const
+float FragGrenadeAmmoNode::SweepTerrain(const Sweep &line) const
 {
-	return gEnvironment->SphereIntersectsTerrain(GetScene(), start, move, LINE_RADIUS, SWEEP_SHOT)
-	           ? gCollisionData.fraction
-	           : NO_CONTACT;
+	return GetFraction(gEnvironment->SphereIntersectsTerrain(GetScene(), line));
 }
 
 // Nothing when the explosion has none, or the target stands beyond its range.
@@ -212,8 +204,9 @@ void FragGrenadeAmmoNode::HitCharacter(const Blast &blast, SkinnedCharacterNode 
 	const Line line = Aim(blast, head);
 	if (line.damage <= 0 || Spares(victim))
 		return;
-	const float cover = std::min(SweepTerrain(start, line.move), SweepStaticObjects(start, line.move));
-	if (SweepObject(victim, start, line.move) >= cover)
+	const Sweep sweep{start, line.move, LINE_RADIUS, SWEEP_SHOT};
+	const float cover = std::min(SweepTerrain(sweep), GetFraction(gPhysicsManager->RayIntersectsStaticObject(sweep)));
+	if (SweepObject(victim, sweep) >= cover)
 		return;
 
 	const std::optional<ShockWaveInfo> wave = GetShockWave(blast.point, line);
@@ -248,13 +241,13 @@ void FragGrenadeAmmoNode::HitVehicle(const Blast &blast, GroundVehicleNode &vehi
 {
 	const KRVECTOR3 center = vehicle.GetBoneWorldMat(0).GetPos();
 	const Line line = Aim(blast, center + VEHICLE_AIM);
-	const float cover = SweepTerrain(blast.GetOrigin(), line.move);
-	const float fraction = SweepStaticObjects(blast.GetOrigin(), line.move);
-	if (line.damage <= 0 || fraction >= cover || gCollisionData.node != &vehicle)
+	const Sweep sweep{blast.GetOrigin(), line.move, LINE_RADIUS, SWEEP_SHOT};
+	const auto hit = gPhysicsManager->RayIntersectsStaticObject(sweep);
+	if (line.damage <= 0 || !hit || hit->node != &vehicle || hit->fraction >= SweepTerrain(sweep))
 		return;
 
 	Damage(vehicle, line.damage, DAMAGE_GRENADE, center);
-	if (const std::optional<ShockWaveInfo> wave = GetShockWave(blast.point + line.move * fraction, line))
+	if (const std::optional<ShockWaveInfo> wave = GetShockWave(blast.point + line.move * hit->fraction, line))
 		vehicle.ApplyExplosionForce(*wave, line.distance);
 }
 
@@ -263,8 +256,8 @@ void FragGrenadeAmmoNode::HitMesh(const Blast &blast, BoneNode &mesh)
 	Line line = Aim(blast, mesh.GetPos());
 	// One that stands on the same ground has its origin there: the line runs along the surface, not into it.
 	line.move = line.move - blast.normal * std::min(Dot(blast.normal, line.move), 0.0f);
-	const float cover = SweepTerrain(blast.GetOrigin(), line.move);
-	if (line.damage > 0 && SweepObject(mesh, blast.GetOrigin(), line.move) < cover)
+	const Sweep sweep{blast.GetOrigin(), line.move, LINE_RADIUS, SWEEP_SHOT};
+	if (line.damage > 0 && SweepObject(mesh, sweep) < SweepTerrain(sweep))
 		mesh.TakeDamage(line.damage, DAMAGE_GRENADE, mesh.GetPos(), nullptr, -1, false);
 }
 

@@ -11,7 +11,7 @@ class GrenadeAmmoNode : public AmmunitionNode
 {
 public:
 	void Startup(KRVECTOR3 velocity, KRVECTOR3 spin, int32_t ignoreSlot, KRAbsoluteTime now) override;
-	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *impulse) override;
+	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *impulse) override;
 	void AddGeometryDecal(Mesh *, int32_t, GEOMETRYDECAL_MODE, const KRMATRIX &) override {}
 
 protected:
@@ -44,7 +44,7 @@ private:
 
 	float GetBaseDamage() const;
 	Line Aim(const Blast &blast, KRVECTOR3 target) const;
-	float SweepTerrain(KRVECTOR3 start, KRVECTOR3 move) const;
+	float SweepTerrain(const Sweep &line) const;
 	std::optional<ShockWaveInfo> GetShockWave(KRVECTOR3 origin, const Line &line) const;
 	void HitCharacter(const Blast &blast, SkinnedCharacterNode &victim);
 	void HitVehicle(const Blast &blast, GroundVehicleNode &vehicle);

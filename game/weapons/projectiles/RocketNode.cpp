@@ -104,17 +104,16 @@ int32_t RocketNode::Refresh(KRAbsoluteTime now)
 	return result;
 }
 
-CollisionResponse RocketNode::HandleCollision(Node *other, KRVECTOR3 point, float *)
+CollisionResponse RocketNode::HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *)
 {
-	const KRVECTOR3 normal = gCollisionData.normal; // before anybody sweeps
 	if (other)
 	{
-		StartEffect(GetTypeData().pImpactEffect, OnSurface(point, normal));
-		Strike(*other, point);
+		StartEffect(GetTypeData().pImpactEffect, contact);
+		Strike(*other, contact.point);
 	}
 	else
-		StartSurfaceEffect(OnSurface(point, normal));
-	Detonate(point, normal);
+		StartSurfaceEffect(contact);
+	Detonate(contact.point, contact.normal);
 	return RESPONSE_REMOVE_PROJECTILE;
 }
 
@@ -166,7 +165,6 @@ void HellfireNode::Detonate(KRVECTOR3 point, KRVECTOR3 normal)
 {
 	Burst(OnSurface(point, normal));
 	const KRVECTOR3 origin = point + normal * OFF_THE_SURFACE;
-	const IgnoreInSweeps nobody(nullptr);
 	for (const Handle<Node> &node : GatherNodes(origin, OUTER_RADIUS, NODECLASS_CHARACTER | NODECLASS_GROUND_VEHICLE))
 		if (SkinnedCharacterNode *character = SkinnedCharacterNode::From(node.Get()))
 			HitCharacter(*character, origin);
@@ -179,10 +177,11 @@ void HellfireNode::Detonate(KRVECTOR3 point, KRVECTOR3 normal)
 // The squad is safe indoors from what falls outside.
 bool HellfireNode::IsSheltered(const SkinnedCharacterNode &victim, KRVECTOR3 origin) const
 {
-	return victim.IsInPlayerTeam() && victim.GetScene() != GetScene() &&
-	       gEnvironment->SphereIntersectsAnything(GetScene(), origin, victim.GetPos() - origin, SHELTER_RADIUS,
-	                                              SWEEP_SHOT) &&
-	       gCollisionData.node != &victim;
+	if (!victim.IsInPlayerTeam() || victim.GetScene() == GetScene())
+		return false;
+	const auto hit = gEnvironment->SphereIntersectsAnything(
+	    GetScene(), {origin, victim.GetPos() - origin, SHELTER_RADIUS, SWEEP_SHOT});
+	return hit && hit->node != &victim;
 }
 
 void HellfireNode::HitCharacter(SkinnedCharacterNode &victim, KRVECTOR3 origin)

@@ -16,7 +16,7 @@ public:
 	void SetBurning(bool burning) { m_bBurning = burning; }
 	void Startup(KRVECTOR3 velocity, KRVECTOR3 spin, int32_t ignoreSlot, KRAbsoluteTime now) override;
 	int32_t Refresh(KRAbsoluteTime now) override;
-	CollisionResponse HandleCollision(Node *other, KRVECTOR3 point, float *impulse) override;
+	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *impulse) override;
 	void ShutDown() override;
 
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;

@@ -104,7 +104,7 @@ TEST(Grenades, SmokeBlocksTheSightButNoShotUntilItHasBurntOut)
 {
 	FiringRange range;
 	const auto isBlocked = [](uint32_t mask) {
-		return gEnvironment->SphereIntersectsAnything(&TestScene::GetScene(), {-600, 0, 60}, {1200, 0, 0}, 0, mask);
+		return gEnvironment->SphereIntersectsAnything(&TestScene::GetScene(), {{-600, 0, 60}, {1200, 0, 0}, 0, mask});
 	};
 	const AmmunitionNode &grenade = FiringRange::Launch("m8hcrounds", {0, 0, 10}, {});
 	range.Run(1);

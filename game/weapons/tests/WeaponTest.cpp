@@ -261,8 +261,8 @@ TEST(Weapons, ADroppedOneLiesDownFlatAndIsFoundByTheReticleAlone)
 	EXPECT_NEAR(gun.GetTransform().GetRow(0).z, 0, 0.1f);
 
 	const KRVECTOR3 above = gun.GetPos() + KRVECTOR3{0, 0, 40};
-	EXPECT_TRUE(gun.SphereIntersectsNode(above, {0, 0, -40}, 0, SWEEP_LADDERS));
-	EXPECT_FALSE(gun.SphereIntersectsNode(above, {0, 0, -40}, 0, SWEEP_SHOT));
+	EXPECT_TRUE(gun.SphereIntersectsNode({above, {0, 0, -40}, 0, SWEEP_LADDERS}));
+	EXPECT_FALSE(gun.SphereIntersectsNode({above, {0, 0, -40}, 0, SWEEP_SHOT}));
 
 	TestScene::Command(std::string(gun.GetName()) + ".sdel()");
 	range.Step();

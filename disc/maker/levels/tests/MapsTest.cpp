@@ -42,9 +42,9 @@ TEST(Maps, ShotsPassThroughTheYardsWindowAndHatch)
 	ASSERT_EQ(gEnvironment->LoadScenario("yard"), 0);
 	const auto shoot = [&](const char *scene, KRVECTOR3 from, KRVECTOR3 move)
 	{
-		const bool hit = gEnvironment->SphereIntersectsAnything(game.GetLevel().GetScene(scene), from * UNITS_PER_METRE,
-		                                                        move * UNITS_PER_METRE, 0, SWEEP_SHOT);
-		return hit ? gCollisionData.point / UNITS_PER_METRE : KRVECTOR3{};
+		const auto hit = gEnvironment->SphereIntersectsAnything(
+		    game.GetLevel().GetScene(scene), {from * UNITS_PER_METRE, move * UNITS_PER_METRE, 0, SWEEP_SHOT});
+		return hit ? hit->point / UNITS_PER_METRE : KRVECTOR3{};
 	};
 	EXPECT_LT(Distance(shoot("yard", {3.4f, 5, 1.8f}, {0, 20, 0}), {3.4f, 18.7f, 1.8f}), 0.01f);
 	EXPECT_LT(Distance(shoot("yard_house", {2.2f, 18, 2}, {0, 0, -9}), {2.2f, 18, -2.9f}), 0.01f);

@@ -1,4 +1,3 @@
-#include "engine/collision/Collision.h"
 #include "engine/files/SnapshotStream.h"
 #include "engine/mesh/nodes/ActionNode.h"
 #include "engine/mesh/nodes/DoorNode.h"
@@ -13,10 +12,10 @@
 
 namespace
 {
-Node *Sweep(uint32_t mask)
+Node *FindHit(uint32_t mask)
 {
-	return TestScene::GetScene().SphereIntersectsNode({0, -200, 50}, {0, 400, 0}, 1, mask) ? gCollisionData.node
-	                                                                                       : nullptr;
+	const auto hit = TestScene::GetScene().SphereIntersectsNode({{0, -200, 50}, {0, 400, 0}, 1, mask});
+	return hit ? hit->node : nullptr;
 }
 } // namespace
 
@@ -59,9 +58,9 @@ TEST(DoorNode, TakesNoHarmAndNamesItsDoorwayAsWhatWasHit)
 	Describe(door, "mesh=crate hitpoints=10");
 	Node &doorway = scene.Add<BoneNode>("doorway");
 	door.SetOwnerNode(&doorway);
-	EXPECT_EQ(Sweep(SWEEP_SIGHT), &doorway);
+	EXPECT_EQ(FindHit(SWEEP_SIGHT), &doorway);
 	delete &doorway;
-	EXPECT_EQ(Sweep(SWEEP_SHOT), &door);
+	EXPECT_EQ(FindHit(SWEEP_SHOT), &door);
 	scene.Command("door.damage(100000)");
 	EXPECT_EQ(door.GetHitPoints(), 10);
 }
@@ -78,17 +77,18 @@ TEST(SpriteNode, FacesEveryViewAndIsOnlyPicked)
 		scene.Draw();
 		EXPECT_EQ(GXPeekPixel(325, 233), (GXColor{255, 0, 255, 255}));
 	}
-	EXPECT_EQ(Sweep(SWEEP_PICKABLE), &sprite);
-	EXPECT_EQ(Sweep(SWEEP_SHOT), nullptr);
+	EXPECT_EQ(FindHit(SWEEP_PICKABLE), &sprite);
+	EXPECT_EQ(FindHit(SWEEP_SHOT), nullptr);
 }
 
 TEST(TreeNode, ItsTrunkStopsBodiesButNoShotsAndItsLeavesFollowTheirWaves)
 {
 	TestScene scene;
 	auto &tree = dynamic_cast<TreeNode &>(scene.AddFromScript("tree", "oak", {0, 20, 0}));
-	EXPECT_EQ(Sweep(SWEEP_COLLIDEABLE), &tree);
-	EXPECT_NEAR(gCollisionData.point.y, 13, 3);
-	EXPECT_EQ(Sweep(SWEEP_SHOT), nullptr);
+	const auto hit = tree.SphereIntersectsNode({{0, -200, 50}, {0, 400, 0}, 1, SWEEP_COLLIDEABLE});
+	ASSERT_TRUE(hit && hit->node == &tree);
+	EXPECT_NEAR(hit->point.y, 13, 3);
+	EXPECT_EQ(FindHit(SWEEP_SHOT), nullptr);
 
 	scene.Command("oak.setshimmybaseangle(1, 90); oak.setshimmymaxangle(1, 45); oak.setshimmyspeed(1, 0.5); "
 	              "oak.setshimmyspeed(4, 9)");

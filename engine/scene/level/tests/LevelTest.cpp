@@ -19,9 +19,9 @@ struct Ball : BoneNode
 		SetVisible(true);
 		SetBSRadius(15);
 	}
-	bool SphereIntersectsNode(KRVECTOR3 start, KRVECTOR3 move, float radius, uint32_t) override
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override
 	{
-		return SweepHitsSphere(start, move, radius, GetBSRadius());
+		return SweepOwnSphere(sweep, GetBSRadius());
 	}
 	void RenderGeometry(BaseCameraNode *, uint32_t, KRAbsoluteTime) override { ++drawn; }
 	void ApplyShockWave(const ShockWaveInfo &) override { ++blasts; }
@@ -91,11 +91,12 @@ TEST(Level, LeavesNoHoleAtAnyPortal)
 		{
 			const float across = RandomBetween(0.001f, 0.999f), down = RandomBetween(0.001f, 0.999f);
 			const KRVECTOR3 way = view.GetVectorFromScreenPoint(across, down).vDirection * 2000;
-			ASSERT_TRUE(gEnvironment->SphereIntersectsTerrain(scene, eye, way, 0, SWEEP_SHOT) || y == 400) << pose;
-			if (!gCollisionData.scene)
+			const auto hit = gEnvironment->SphereIntersectsTerrain(scene, {eye, way, 0, SWEEP_SHOT});
+			ASSERT_TRUE(hit || y == 400) << pose;
+			if (!hit || !hit->scene)
 				continue; // along the very seam between two walls
-			ASSERT_TRUE(visible.Contains(gCollisionData.scene)) << pose;
-			const KRVIEWPORT region = gCollisionData.scene->GetClipper().GetViewport();
+			ASSERT_TRUE(visible.Contains(hit->scene)) << pose;
+			const KRVIEWPORT region = hit->scene->GetClipper().GetViewport();
 			const float x = across * 640 - float(region.x), top = down * 456 - float(region.y);
 			ASSERT_TRUE(x >= 0 && x <= float(region.width) && top >= 0 && top <= float(region.height)) << pose;
 		}
@@ -116,15 +117,15 @@ TEST(Level, SweepsGoThroughDoorwaysAndMeetWhatIsNearest)
 {
 	Rooms rooms;
 	const KRVECTOR3 start = {0, 200, 40}, move = {0, 2000, 0};
-	const auto sweep = [&](uint32_t flags)
-	{ return gEnvironment->SphereIntersectsAnything(&rooms.first, start, move, 2, flags); };
+	const auto sweep = [&](uint32_t mask, const Node *ignore = nullptr) {
+		return gEnvironment->SphereIntersectsAnything(&rooms.first, {start, move, 2, mask, ignore});
+	};
 
-	ASSERT_TRUE(sweep(SWEEP_SHOT));
-	EXPECT_EQ(gCollisionData.scene, &rooms.third);
-	EXPECT_NEAR(gCollisionData.point.y, 1200, 0.01f);
-	EXPECT_EQ(gCollisionData.minFraction, 0) << "the next one who asks his scene for the floor would find none";
-	ASSERT_TRUE(sweep(SWEEP_PICKABLE));
-	EXPECT_EQ(gCollisionData.node, rooms.first.GetPortals()[0]);
+	const auto wall = sweep(SWEEP_SHOT), portal = sweep(SWEEP_PICKABLE);
+	ASSERT_TRUE(wall && portal);
+	EXPECT_EQ(wall->scene, &rooms.third);
+	EXPECT_NEAR(wall->point.y, 1200, 0.01f);
+	EXPECT_EQ(portal->node, rooms.first.GetPortals()[0]);
 	EXPECT_FALSE(sweep(SWEEP_COLLIDEABLE)) << "an empty doorway stops nobody who has not asked for it";
 
 	const struct
@@ -138,11 +139,11 @@ TEST(Level, SweepsGoThroughDoorwaysAndMeetWhatIsNearest)
 	for (const auto &body : BODIES)
 	{
 		Ball &ball = rooms.Add<Ball>("ball", {0, body.y, 40}, &body.scene);
-		ASSERT_TRUE(sweep(SWEEP_SHOT)) << body.where;
-		EXPECT_EQ(gCollisionData.node, &ball) << body.where;
-		EXPECT_NEAR(start.y + move.y * gCollisionData.fraction, body.y - 17, 0.01f) << body.where;
-		const IgnoreInSweeps ignored(&ball);
-		EXPECT_TRUE(sweep(SWEEP_SHOT) && !gCollisionData.node) << body.where;
+		const auto hit = sweep(SWEEP_SHOT), behind = sweep(SWEEP_SHOT, &ball);
+		ASSERT_TRUE(hit && behind) << body.where;
+		EXPECT_EQ(hit->node, &ball) << body.where;
+		EXPECT_NEAR(start.y + move.y * hit->fraction, body.y - 17, 0.01f) << body.where;
+		EXPECT_EQ(behind->node, nullptr) << body.where;
 		delete &ball;
 	}
 }

@@ -53,9 +53,10 @@ void LayRoad(RoadType type, float firstHeight = 0)
 	gRoadManager->AttachRoad(1, 4, last);
 }
 
-bool IsShotStopped()
+Node *FindWhatStopsAShot()
 {
-	return EditorScene::GetScene().SphereIntersectsAnything({-100, 0, 40}, {200, 0, 0}, 0, SWEEP_SHOOTABLE);
+	const auto hit = EditorScene::GetScene().SphereIntersectsAnything({{-100, 0, 40}, {200, 0, 0}, 0, SWEEP_SHOOTABLE});
+	return hit ? hit->node : nullptr;
 }
 } // namespace
 
@@ -66,9 +67,9 @@ TEST(Doorway, SwingsInAQuarterOfASecondAndIsInTheWayOnlyWhileShut)
 	DoorwayNode &doorway = level.AddDoor("door", {0, 0});
 	const auto isSolid = [&] { return gPhysicsManager->GetActive(OBJECT_STATIC, doorway.GetDoor()->GetPhysicsSlot()); };
 	level.Run(0.5f);
-	ASSERT_TRUE(IsShotStopped() && isSolid());
-	EXPECT_EQ(gCollisionData.node, &doorway);
-	EXPECT_TRUE(doorway.SphereIntersectsNode({100, 0, 40}, {-200, 0, 0}, 0, SWEEP_LADDERS));
+	ASSERT_TRUE(isSolid());
+	EXPECT_EQ(FindWhatStopsAShot(), &doorway);
+	EXPECT_TRUE(doorway.SphereIntersectsNode({{100, 0, 40}, {-200, 0, 0}, 0, SWEEP_LADDERS}));
 
 	level.Command("door.lock(1); door.open()");
 	level.Run(0.5f);
@@ -80,10 +81,11 @@ TEST(Doorway, SwingsInAQuarterOfASecondAndIsInTheWayOnlyWhileShut)
 	EXPECT_NEAR(doorway.GetCurrentAngle(), 36, 1);
 	level.Run(0.2f);
 	EXPECT_EQ(doorway.GetCurrentAngle(), 90);
-	EXPECT_FALSE(IsShotStopped());
-	gCollisionData.doorwayFraction = NO_CONTACT;
-	EXPECT_FALSE(doorway.SphereIntersectsNode({-100, 0, 40}, {200, 0, 0}, 0, SWEEP_LADDERS));
-	EXPECT_FLOAT_EQ(gCollisionData.doorwayFraction, 0.5f);
+	EXPECT_EQ(FindWhatStopsAShot(), nullptr);
+	PassedDoorway passed;
+	EXPECT_FALSE(doorway.SphereIntersectsNode({{-100, 0, 40}, {200, 0, 0}, 0, SWEEP_LADDERS, nullptr, &passed}));
+	EXPECT_EQ(passed.node, &doorway);
+	EXPECT_FLOAT_EQ(passed.fraction, 0.5f);
 
 	const std::string whileOpen = EditorScene::Save(
 	    [&](KRFile &file)
@@ -101,7 +103,7 @@ TEST(Doorway, SwingsInAQuarterOfASecondAndIsInTheWayOnlyWhileShut)
 	gSnapshot.pReading = &snapshot;
 	doorway.SnapshotRestart();
 	gSnapshot.pReading = nullptr;
-	EXPECT_FALSE(isSolid() || IsShotStopped());
+	EXPECT_FALSE(isSolid() || FindWhatStopsAShot());
 
 	doorway.SetImpassable(); // by a thrower who never shuts it
 	level.Run(4);
@@ -116,7 +118,7 @@ TEST(Doorway, ItsOpenLeafIsInTheRoomThatItHasSwungInto)
 	const DoorwayNode &doorway = *FindHandler<DoorwayNode>("housedoor");
 	KRSceneContainer *house = game.GetLevel().GetScene("yard_house");
 	const auto stopsAShotInside = [&] {
-		return house->SphereIntersectsNode({224, 700, 44}, {0, -160, 0}, 0, SWEEP_SHOOTABLE);
+		return house->SphereIntersectsNode({{224, 700, 44}, {0, -160, 0}, 0, SWEEP_SHOOTABLE});
 	};
 	ASSERT_FALSE(stopsAShotInside());
 
@@ -206,8 +208,8 @@ TEST(Ladder, CarriesItsEndsAndLetsTheEditorDragThem)
 	level.Command("ladder.setheight(120); ladder.settop(100, 30); ladder.move(0, 100, 0)");
 	EXPECT_EQ(ladder.GetTopPoint(), (KRVECTOR3{100, 130, 130}));
 	EXPECT_TRUE(ladder.InRadius({100, 139, 200}, 0) && !ladder.InRadius({100, 141, 50}, 0));
-	EXPECT_TRUE(ladder.SphereIntersectsNode({0, 100, 160}, {200, 0, 0}, 0, SWEEP_LADDERS));
-	EXPECT_FALSE(ladder.SphereIntersectsNode({0, 100, 160}, {200, 0, 0}, 0, SWEEP_SHOT));
+	EXPECT_TRUE(ladder.SphereIntersectsNode({{0, 100, 160}, {200, 0, 0}, 0, SWEEP_LADDERS}));
+	EXPECT_FALSE(ladder.SphereIntersectsNode({{0, 100, 160}, {200, 0, 0}, 0, SWEEP_SHOT}));
 
 	ASSERT_TRUE(ladder.ClickedOnSubItem({100, 100, 500}, {0, 0, -1}));
 	ladder.SubItemDrag({200, 100, 500}, {0, 0, -1});
@@ -223,7 +225,7 @@ TEST(CoverPoints, FollowTheirMarkersAndAreSavedWithoutGaps)
 	EXPECT_NEAR(gCoverPointManager->GetCoverPoint(0)->GetConeApex().y, -32.98f, 0.01f);
 	const KRVECTOR3 offset = {50, 0, 0};
 	first->Duplicate(nullptr, &offset, nullptr)->SetTransform(RotationZ(PI / 2) * Translation({70, 0, 0}));
-	EXPECT_TRUE(first->SphereIntersectsNode({0, -100, 0}, {0, 200, 0}, 0, SWEEP_PICKABLE));
+	EXPECT_TRUE(first->SphereIntersectsNode({{0, -100, 0}, {0, 200, 0}, 0, SWEEP_PICKABLE}));
 	delete first;
 
 	KRStringList elsewhere;

@@ -316,7 +316,7 @@ TEST_F(Strike, ATargetIsOfferedFromAfarUntilAScriptStopsIt)
 {
 	TargetNode &target = AddTarget(STRIKE_BY_MORTAR, "strike_mortar");
 	const auto isFound = [&](float from) {
-		return target.SphereIntersectsNode(MARK - KRVECTOR3{from, 0, 0}, {1000, 0, 0}, 1, SWEEP_PICKABLE);
+		return target.SphereIntersectsNode({MARK - KRVECTOR3{from, 0, 0}, {1000, 0, 0}, 1, SWEEP_PICKABLE});
 	};
 	EXPECT_FALSE(isFound(299));
 	const std::pair<const char *, bool> STEPS[] = {
@@ -324,7 +324,7 @@ TEST_F(Strike, ATargetIsOfferedFromAfarUntilAScriptStopsIt)
 	for (const auto &[word, offered] : STEPS)
 	{
 		Command(std::string("mark.") + word);
-		EXPECT_EQ(isFound(301), offered) << word;
+		EXPECT_EQ(isFound(301).has_value(), offered) << word;
 	}
 
 	player.ExecuteCommand(COMMAND_AIR_STRIKE, "mark");

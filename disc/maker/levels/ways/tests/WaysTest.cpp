@@ -72,13 +72,13 @@ AStarPathPoint PickPlace(Dice &dice)
 }
 
 // As the physics moves a soldier; a slope is no wall.
-bool RunsIntoAWall(const AStarPathPoint &from, const AStarPathPoint &to)
+std::optional<TRIANGLE_COLLISION_DATA> FindWall(const AStarPathPoint &from, const AStarPathPoint &to)
 {
 	constexpr float RADIUS = 14.9f, CENTRE = 27 - ObstacleManager::PATH_HEIGHT;
 	const KRVECTOR3 start = Flat(from.position) + WORLD_UP * (to.position.z + CENTRE);
-	return gObstacleManager->GetSpace(to.space)->GetScene()->SphereIntersectsTerrain(
-	           start, Flat(to.position - from.position), RADIUS, SWEEP_COLLIDEABLE) &&
-	       gCollisionData.normal.z < 0.5f;
+	const auto hit = gObstacleManager->GetSpace(to.space)->GetScene()->SphereIntersectsTerrain(
+	    {start, Flat(to.position - from.position), RADIUS, SWEEP_COLLIDEABLE});
+	return hit && hit->normal.z < 0.5f ? hit : std::nullopt;
 }
 
 void UnlockAllDoors()
@@ -196,9 +196,8 @@ TEST(LevelWays, OnEveryMapAManCanWalkEveryPathAndFindsWhatTacticsNeed)
 			for (size_t leg = 1; leg < path.size(); ++leg)
 				if (path[leg - 1].space == path[leg].space)
 				{
-					ASSERT_FALSE(RunsIntoAWall(path[leg - 1], path[leg]))
-					    << gCollisionData.point.x / 40 << " " << gCollisionData.point.y / 40 << " "
-					    << gCollisionData.point.z / 40;
+					const auto wall = FindWall(path[leg - 1], path[leg]);
+					ASSERT_FALSE(wall) << wall->point.x / 40 << " " << wall->point.y / 40 << " " << wall->point.z / 40;
 				}
 		}
 
