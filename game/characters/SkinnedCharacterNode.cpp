@@ -44,7 +44,6 @@ SkinnedCharacterNode::SkinnedCharacterNode()
 	m_Health.m_fHealthRegenDelay = rules.regenDelay;
 	m_Arms.GetAmmunition().m_bAutoReload = rules.autoReload;
 	m_Idle.m_fWaitIdleDelay = RandomShare() * m_IdleSettings.m_fWaitIdleMaxAddTime;
-	m_MagneticAim.m_fMagneticAimDamping = GetTuning().m_fMagneticAimDamping;
 }
 
 // Those who only watch him hold handles. What is given back here is what he has taken.
@@ -55,7 +54,6 @@ SkinnedCharacterNode::~SkinnedCharacterNode()
 		view->ToggleNightvision(false);
 	SetTeam(NO_TEAM, Team::NO_SLOT);
 	gHalvecsApp->RemovePlayer(this);
-	gHalvecsApp->RemoveMagneticAimTarget(this);
 	DetachFrom(false);
 	m_Arms.DeleteWeapons();
 	UnselectCover();

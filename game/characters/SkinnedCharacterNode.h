@@ -231,8 +231,6 @@ public:
 	void NoteAction() { m_Action.m_bActionStarted = true; } // a reload, a blow or a taunt, for which he levels them
 	void DoMeleeStrike();                                   // the animation's "mele"
 	bool IsInMeleeRange(const SkinnedCharacterNode &other) const;
-	void SetMagneticAimTarget(SkinnedCharacterNode *target) { m_MagneticAim.m_pMagneticAimTarget = target; }
-	SkinnedCharacterNode *GetMagneticAimTarget() const { return m_MagneticAim.m_pMagneticAimTarget.Get(); }
 
 	// ---- Being hit, damage and death (SkinnedCharacterNodeHits.cpp, SkinnedCharacterNodeDamage.cpp)
 	int32_t GetHealth() const { return m_Health.m_nHealth; }
@@ -433,7 +431,6 @@ private:
 
 	// His weapons
 	Arms m_Arms{*this};
-	MagneticAim m_MagneticAim;
 
 	// His wounds
 	CharacterHealth m_Health;

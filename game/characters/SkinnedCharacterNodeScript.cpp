@@ -442,12 +442,10 @@ std::optional<int32_t> SkinnedCharacterNode::RunTuningWord(const char *word, Arg
 	     [](Man &man, Arguments in) { man.m_Spheres.m_vStandingBSpherePos = in.Vector(0); }},
 	    {Whole("standingbsphereradius"), ONE,
 	     [](Man &man, Arguments in) { man.m_Spheres.m_fStandingBSphereRadius = in.Number(0); }},
-	    {Whole("magneticaimblendpercent"), ONE,
-	     [](Man &, Arguments in) { GetTuning().m_fMagneticAimBlendPercent = in.Number(0); }},
-	    {Whole("magneticaimdegreelimit"), ONE,
-	     [](Man &, Arguments in) { GetTuning().m_fMagneticAimDegreeLimit = in.Number(0); }},
-	    {Whole("magneticaimdamping"), ONE,
-	     [](Man &man, Arguments in) { man.m_MagneticAim.m_fMagneticAimDamping = in.Number(0); }},
+	    // There is no aim assist for them to tune.
+	    {Whole("magneticaimblendpercent"), ONE, NO_EFFECT},
+	    {Whole("magneticaimdegreelimit"), ONE, NO_EFFECT},
+	    {Whole("magneticaimdamping"), ONE, NO_EFFECT},
 	    {"magn", ANY, NO_EFFECT},
 	};
 	return RunWord(WORDS, *this, word, given);

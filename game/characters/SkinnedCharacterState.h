@@ -63,9 +63,6 @@ struct CharacterTuning
 	float fCrouchAccuracyBonus = 0;
 	float fSneakAccuracyBonus = 0;
 	float fProneAccuracyBonus = 0;
-	float m_fMagneticAimBlendPercent = 0;
-	float m_fMagneticAimDamping = 0; // what each begins with
-	float m_fMagneticAimDegreeLimit = 0;
 	float fSpeakTakeShotDelay = 0; // seconds with the reticle on somebody
 	float fSpeakYourSisterDelay = 0;
 	float fSpeakYourSisterChance = 0;
@@ -150,13 +147,6 @@ struct HitFlinch
 };
 
 // ---- Weapons
-
-// Aim assist. The view names a target, but nothing steers towards it.
-struct MagneticAim
-{
-	Handle<SkinnedCharacterNode> m_pMagneticAimTarget;
-	float m_fMagneticAimDamping = 0;
-};
 
 // The reload, blow or taunt that is under way
 struct TimedAction

@@ -96,7 +96,6 @@ public:
 	void RemovePlayer(const SkinnedCharacterNode *character);
 	SkinnedCharacterNode *GetPlayerByID(int32_t slot) const;
 	SkinnedCharacterNode *GetLocalPlayer() const { return GetPlayerByID(0); }
-	void RemoveMagneticAimTarget(const SkinnedCharacterNode *character);
 	// A second remote may join, and take the place of the squad's last mate.
 	SkinnedCharacterNode *GetActiveSquadmate() const { return m_pActiveSquadmate.Get(); }
 	bool IsActiveSquadmate(const SkinnedCharacterNode *character) const; // and the second remote has joined

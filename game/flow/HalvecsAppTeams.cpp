@@ -147,13 +147,6 @@ SkinnedCharacterNode *HalvecsApp::GetPlayerByID(int32_t slot) const
 	return slot >= 0 && slot < PLAYER_SLOTS ? m_apPlayers[slot].Get() : nullptr;
 }
 
-void HalvecsApp::RemoveMagneticAimTarget(const SkinnedCharacterNode *character)
-{
-	for (const Handle<SkinnedCharacterNode> &player : m_apPlayers)
-		if (player && player.Get()->GetMagneticAimTarget() == character)
-			player.Get()->SetMagneticAimTarget(nullptr);
-}
-
 void HalvecsApp::LookThroughPlayer()
 {
 	SkinnedCharacterNode *player = GetLocalTeam().GetMember(0);

@@ -436,12 +436,11 @@ TEST_F(Wounds, DeletedInTheMiddleOfAFightHeLeavesNothingBehind)
 			Arm(man, "rifle_ak74");
 			man.GetArms().SetFragGrenade(Make("grenade_m67", false));
 			Settle(man);
-			player.SetMagneticAimTarget(&man);
 			GetView().SetCursorOverNode(&man, 1000);
 			moment(man);
 			Run(seconds);
 			delete &man;
-			EXPECT_FALSE(player.GetMagneticAimTarget() || GetView().GetCursorOverNode());
+			EXPECT_FALSE(GetView().GetCursorOverNode());
 			Run(0.2f);
 		}
 	Run(6);
