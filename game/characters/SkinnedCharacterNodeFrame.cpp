@@ -260,7 +260,6 @@ void SkinnedCharacterNode::RefreshIdling()
 		const float length = IsPlayingWaitIdle() ? idle.m_fIdleBlendTime : idle.m_fWaitIdleAnimBlend;
 		const float share = std::clamp(Seconds(GetNodeTime() - idle.m_tIdlePoseBlendStart) / length, 0.0f, 1.0f);
 		idle.m_fIdleTwist = Lerp(idle.m_fIdleTwistStart, idle.m_fIdleTwistTarget, share);
-		idle.m_fIdlePitch = Lerp(idle.m_fIdlePitchStart, idle.m_fIdlePitchTarget, share);
 		if (share == 1)
 			idle.m_tIdlePoseBlendStart = WaitIdle::NEVER;
 		const KRMATRIX roll = RotationFromDegrees({0, 0, idle.m_fIdleTwist});

@@ -320,7 +320,7 @@ bool SkinnedCharacterNode::BeginWaitIdle()
 
 	const WeaponNode *weapon = m_Arms.GetWeaponInHand();
 	m_Idle.m_anSavedSlotAnim = {m_pMesh->GetLowerBodyCurrentAnim(), m_pMesh->GetUpperBodyCurrentAnim()};
-	m_Idle.BlendPoseTo(weapon ? weapon->GetWaitIdlePitchOffset() : 0, 0, GetNodeTime());
+	m_Idle.BlendPoseTo(weapon ? weapon->GetWaitIdlePitchOffset() : 0, GetNodeTime());
 	m_Idle.m_fWaitIdleDelay = RandomShare() * m_IdleSettings.m_fWaitIdleMaxAddTime;
 	return true;
 }
@@ -352,9 +352,7 @@ void SkinnedCharacterNode::StopPlayingWaitIdle()
 	m_Idle.m_nWaitIdlePlaying = NO_ANIMATION;
 	m_Idle.m_bWaitIdleBase = false;
 	m_Idle.m_tIdleSince = GetNodeTime();
-	m_Idle.BlendPoseTo(0,
-	                   m_AnimState.IsCrouched() ? m_IdleSettings.m_fCrouchIdlePitch : m_IdleSettings.m_fStandIdlePitch,
-	                   GetNodeTime());
+	m_Idle.BlendPoseTo(0, GetNodeTime());
 }
 
 void SkinnedCharacterNode::InterruptIdling()
@@ -364,11 +362,9 @@ void SkinnedCharacterNode::InterruptIdling()
 		m_Idle.m_tIdleSince = GetNodeTime();
 }
 
-void WaitIdle::BlendPoseTo(float twist, float pitch, KRScaledTime now)
+void WaitIdle::BlendPoseTo(float twist, KRScaledTime now)
 {
 	m_tIdlePoseBlendStart = now;
 	m_fIdleTwistStart = m_fIdleTwist;
 	m_fIdleTwistTarget = twist;
-	m_fIdlePitchStart = m_fIdlePitch;
-	m_fIdlePitchTarget = pitch;
 }

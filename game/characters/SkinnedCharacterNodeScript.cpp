@@ -421,10 +421,8 @@ void SkinnedCharacterNode::SetWeaponNode(const char *name)
 std::optional<int32_t> SkinnedCharacterNode::RunTuningWord(const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
-	    {"crpitch", AtLeast(1, REFUSE),
-	     [](Man &man, Arguments in) { man.m_IdleSettings.m_fCrouchIdlePitch = in.Number(0); }},
-	    {"stpitch", AtLeast(1, REFUSE),
-	     [](Man &man, Arguments in) { man.m_IdleSettings.m_fStandIdlePitch = in.Number(0); }},
+	    {"crpitch", AtLeast(1, REFUSE), NO_EFFECT}, // who idles keeps the pitch of his clip
+	    {"stpitch", AtLeast(1, REFUSE), NO_EFFECT},
 	    {"maxidle", ONE, [](Man &man, Arguments in) { man.m_IdleSettings.m_fWaitIdleTime = in.Number(0); }},
 	    {Whole("waitidlemaxaddtime"), Exactly(1),
 	     [](Man &man, Arguments in) { man.m_IdleSettings.m_fWaitIdleMaxAddTime = in.Number(0); }},

@@ -210,8 +210,6 @@ struct IdleSettings
 {
 	float m_fWaitIdleTime = 15;       // seconds before a wait idle may start
 	float m_fWaitIdleMaxAddTime = 10; // and at most so many more, by chance
-	float m_fStandIdlePitch = 22;
-	float m_fCrouchIdlePitch = 35;
 	bool m_bWaitIdlesEnabled = true;
 };
 
@@ -220,7 +218,7 @@ struct WaitIdle
 {
 	static constexpr KRScaledTime NEVER{-1};
 
-	void BlendPoseTo(float twist, float pitch, KRScaledTime now);
+	void BlendPoseTo(float twist, KRScaledTime now);
 
 	KRScaledTime m_tIdleSince = NEVER;
 	float m_fWaitIdleDelay = 0;                          // seconds, by chance
@@ -233,7 +231,6 @@ struct WaitIdle
 
 	KRScaledTime m_tIdlePoseBlendStart = NEVER;
 	float m_fIdleTwist = 0, m_fIdleTwistStart = 0, m_fIdleTwistTarget = 0; // of the weapon
-	float m_fIdlePitch = 0, m_fIdlePitchStart = 0, m_fIdlePitchTarget = 0;
 };
 
 // A sentry's look around
