@@ -130,7 +130,7 @@ void HalvecsAI::PitchTowards(KRVECTOR3 point, LookPriority priority)
 	float down = m_pCharacter->GetPitch() - Degrees(std::atan2(line.z, Length(Flat(line))));
 	if (priority == LOOK_WITH_HEAD)
 		down = Approach(down, 0, HEAD_PITCH_REACH);
-	if (std::abs(down) > NEGLIGIBLE && !m_pCharacter->IsPlayingWaitIdle())
+	if (std::abs(down) > NEGLIGIBLE && !m_pCharacter->GetWaitIdle().IsPlayingWaitIdle())
 		m_pCharacter->HandleExternalCommand(COMMAND_PITCH, down, 0);
 }
 

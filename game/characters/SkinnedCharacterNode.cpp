@@ -43,7 +43,6 @@ SkinnedCharacterNode::SkinnedCharacterNode()
 	m_Health.m_fHealthRegenRate = rules.regenRate;
 	m_Health.m_fHealthRegenDelay = rules.regenDelay;
 	m_Arms.GetAmmunition().m_bAutoReload = rules.autoReload;
-	m_Idle.m_fWaitIdleDelay = RandomShare() * m_IdleSettings.m_fWaitIdleMaxAddTime;
 }
 
 // Those who only watch him hold handles. What is given back here is what he has taken.
@@ -100,7 +99,7 @@ Node *SkinnedCharacterNode::Duplicate(const char *name, const KRVECTOR3 *offset,
 	copy->m_nFloatBone = m_nFloatBone;
 	copy->m_Facing = m_Facing;
 	copy->m_TurnRates.m_afMaxTurn[TurnRates::MOVING] = m_TurnRates.m_afMaxTurn[TurnRates::MOVING];
-	copy->m_IdleSettings = m_IdleSettings;
+	copy->m_WaitIdle.GetSettings() = m_WaitIdle.GetSettings();
 	copy->m_Scan = m_Scan;
 	copy->m_Spheres = m_Spheres;
 	copy->m_Footing.m_fFloorTrackTime = m_Footing.m_fFloorTrackTime;

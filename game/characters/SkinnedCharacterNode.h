@@ -5,6 +5,7 @@
 #include "game/characters/Arms.h"
 #include "game/characters/BodyCommand.h"
 #include "game/characters/SkinnedCharacterState.h"
+#include "game/characters/WaitIdle.h"
 #include "game/characters/player/FirstPerson.h"
 #include "game/characters/player/Optics.h"
 #include "game/characters/states/AnimState.h"
@@ -185,12 +186,10 @@ public:
 	void TurnBy(float yaw, float pitch);    // with the next frame
 	void AddRecoil(float kick, float lift); // degrees to the right and up
 
-	void EnableWaitIdles(bool on) { m_IdleSettings.m_bWaitIdlesEnabled = on; }
-	void PlayWaitIdle();
-	void StopPlayingWaitIdle();
-	bool IsPlayingWaitIdle() const { return m_Idle.m_nWaitIdlePlaying != -1; }
-	void AnimHasEnded() override;
+	WaitIdle &GetWaitIdle() { return m_WaitIdle; }
+	void AnimHasEnded() override { m_WaitIdle.AnimHasEnded(); }
 	void SetOverrideAnimation(const char *name); // a clip in place of all that he does, until "none"
+	bool HasOverrideAnimation() const { return m_nOverrideAnimation != -1; }
 
 	// His first-person arms and his weapon follow his torso.
 	int32_t SetAnimations(int32_t slot, KRScaledTime time, float blend, bool upper, bool halfOnly,
@@ -299,7 +298,6 @@ private:
 	void LeadFormation(KRAbsoluteTime now);
 	void RefreshAnimations();
 	void Turn();
-	void RefreshIdling();
 	float RefreshAimShare();
 	float GetPitchToShow() const;
 	void PoseUpperBody();
@@ -339,9 +337,6 @@ private:
 	void UpdateAimParallaxTwistAndPitch();
 	void KeepStateWithLadder();
 	void KeepStateWithWeapon();
-	bool BeginWaitIdle(); // false when his stance has none
-	void MakeIdleRemark();
-	void InterruptIdling();
 
 	// SkinnedCharacterNodeCommands.cpp
 	using ValueCommand = void (*)(SkinnedCharacterNode &man, float value);
@@ -415,8 +410,7 @@ private:
 	Facing m_Facing;
 	TurnRates m_TurnRates;
 	TwistModifiers m_Twist;
-	IdleSettings m_IdleSettings;
-	WaitIdle m_Idle;
+	WaitIdle m_WaitIdle{*this};
 	SentryScan m_Scan;
 	TimedAction m_Action;
 

@@ -61,7 +61,7 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 	m_Arms.KeepPlayerArmed();
 
 	Turn();
-	RefreshIdling();
+	m_WaitIdle.Refresh();
 	FollowGun();
 	PoseUpperBody();
 	const int32_t result = CharacterBody::Refresh(now); // poses and moves him
@@ -250,29 +250,6 @@ void SkinnedCharacterNode::Turn()
 	if (IsGoingProne())
 		pitch = Lerp(pitch, std::clamp(pitch, -STEEPEST_PRONE_PITCH, STEEPEST_PRONE_PITCH),
 		             m_AnimState.GetLBElapsedPercent());
-}
-
-void SkinnedCharacterNode::RefreshIdling()
-{
-	WaitIdle &idle = m_Idle;
-	if (idle.m_tIdlePoseBlendStart != WaitIdle::NEVER)
-	{
-		const float length = IsPlayingWaitIdle() ? idle.m_fIdleBlendTime : idle.m_fWaitIdleAnimBlend;
-		const float share = std::clamp(Seconds(GetNodeTime() - idle.m_tIdlePoseBlendStart) / length, 0.0f, 1.0f);
-		idle.m_fIdleTwist = Lerp(idle.m_fIdleTwistStart, idle.m_fIdleTwistTarget, share);
-		if (share == 1)
-			idle.m_tIdlePoseBlendStart = WaitIdle::NEVER;
-		const KRMATRIX roll = RotationFromDegrees({0, 0, idle.m_fIdleTwist});
-		if (WeaponNode *weapon = m_Arms.GetEquippedWeapon())
-			weapon->SetAttachDeltaMat(&roll);
-	}
-	if (idle.m_tIdleSince != WaitIdle::NEVER &&
-	    Seconds(GetNodeTime() - idle.m_tIdleSince) > m_IdleSettings.m_fWaitIdleTime + idle.m_fWaitIdleDelay)
-	{
-		if (GetCameraType() == CAMERA_THIRD_PERSON)
-			PlayWaitIdle();
-		idle.m_tIdleSince = WaitIdle::NEVER;
-	}
 }
 
 // He levels his weapon for a reload, a blow or a taunt, and finds his aim again as it ends.

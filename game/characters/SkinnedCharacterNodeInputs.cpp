@@ -148,7 +148,7 @@ void SkinnedCharacterNode::Pitch(float degrees)
 {
 	if (IsDead())
 		return;
-	InterruptIdling();
+	m_WaitIdle.Interrupt();
 	if (!GetCarrier() || !IsPlayer())
 		m_Facing.m_fPitchInput -= degrees * m_Optics.GetLookScale();
 	else if (GroundVehicleNode *vehicle = GetMyVehicle())
@@ -159,7 +159,7 @@ void SkinnedCharacterNode::InputYaw(float degrees)
 {
 	if (IsDead() || m_AnimState.IsClimbing())
 		return;
-	InterruptIdling();
+	m_WaitIdle.Interrupt();
 	if (!GetCarrier())
 		m_Facing.m_fYawInput -= degrees * m_Optics.GetLookScale();
 	else if (GroundVehicleNode *vehicle = GetMyVehicle(); vehicle && IsPlayer())

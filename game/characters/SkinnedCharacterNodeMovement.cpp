@@ -84,7 +84,7 @@ void SkinnedCharacterNode::TryToMove()
 	if (m_AnimState.IsProne())
 		m_vMove = TransformDirection(GetCrawlDirection(m_AnimState.GetPosture()), m_World) *
 		          (CRAWL_SPEED * GetFrameSeconds());
-	else if (IsPlayingWaitIdle()) // or in time it would carry a sentry off his post
+	else if (m_WaitIdle.IsPlayingWaitIdle()) // or in time it would carry a sentry off his post
 		m_vMove -= m_vRootMotion;
 	const float drop = m_nFloatBone < 0 ? m_Footing.m_fFloatBoneDrop : GetPos().z - GetFloatBoneWorldPos().z;
 	m_vMove.z += drop - std::exchange(m_Footing.m_fFloatBoneDrop, drop);

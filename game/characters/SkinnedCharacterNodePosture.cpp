@@ -1,13 +1,10 @@
 #include "game/characters/SkinnedCharacterNode.h"
 
 #include "engine/foundation/KRMath.h"
-#include "engine/foundation/Random.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/mesh/animation/AnimationManager.h"
 #include "engine/scene/cameras/PlayerCameras.h"
 #include "engine/scene/nodes/LadderNode.h"
-#include "engine/script/Commander.h"
-#include "game/ai/squads/Team.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -17,13 +14,9 @@
 namespace
 {
 
-constexpr int32_t NO_ANIMATION = -1;
-
-constexpr float LEG_TURN_RATE = 180;  // degrees a second
-constexpr float WEAPON_OFFSET = 4;    // to the side of the line between him and what he aims at
-constexpr float LAUNCHER_TWIST = 15;  // degrees
-constexpr float REMARK_CHANCE = 0.6f; // as he starts to fidget
-constexpr float REMARK_SPREAD_MILLISECONDS = 2000, REMARK_MILLISECONDS_PER_MEMBER = 500;
+constexpr float LEG_TURN_RATE = 180; // degrees a second
+constexpr float WEAPON_OFFSET = 4;   // to the side of the line between him and what he aims at
+constexpr float LAUNCHER_TWIST = 15; // degrees
 
 // The twist and the pitch that a gait's clips want on top of them
 std::array<float, 2> GetGaitModifiers(uint32_t posture)
@@ -51,11 +44,6 @@ const CharacterBody *GetViewer()
 	return camera ? camera->GetCharacter() : nullptr;
 }
 
-int32_t RandomIndex(int32_t count)
-{
-	return count > 0 ? KRRand() % count : 0;
-}
-
 } // namespace
 
 // ---- The state
@@ -71,8 +59,8 @@ void SkinnedCharacterNode::SetNewAnimState(ANIMATION_STATE state, float blend)
 		ExecuteCommand(COMMAND_EQUIP_RIFLE);
 	else if (state != STATE_NONE)
 	{
-		StopPlayingWaitIdle();
-		m_Idle.m_tIdleSince = WaitIdle::NEVER;
+		m_WaitIdle.StopPlayingWaitIdle();
+		m_WaitIdle.SetIdle(false);
 		m_AnimState.SetState(state, blend);
 	}
 }
@@ -244,11 +232,10 @@ void TwistModifiers::Refresh(std::array<float, 2> target, float seconds)
 int32_t SkinnedCharacterNode::SetAnimations(int32_t slot, KRScaledTime time, float blend, bool upper, bool halfOnly,
                                             float start)
 {
-	StopPlayingWaitIdle();
+	m_WaitIdle.StopPlayingWaitIdle();
 	if (const int32_t failed = CharacterBody::SetAnimations(slot, time, blend, upper, halfOnly, start))
 		return failed;
-	const bool idle = AreLegsIdle(m_pMesh->GetLowerBodyCurrentAnimSlot()) && !m_AnimState.IsTransitioning();
-	m_Idle.m_tIdleSince = idle ? GetNodeTime() : WaitIdle::NEVER;
+	m_WaitIdle.SetIdle(AreLegsIdle(m_pMesh->GetLowerBodyCurrentAnimSlot()) && !m_AnimState.IsTransitioning());
 	if (upper || !halfOnly)
 		m_FirstPerson.PlaySlot(slot, blend, start);
 	return 0;
@@ -276,95 +263,12 @@ void SkinnedCharacterNode::SetOverrideAnimation(const char *name)
 {
 	if (std::string_view(name) == "none")
 	{
-		m_nOverrideAnimation = NO_ANIMATION;
+		m_nOverrideAnimation = SkinnedMultiMesh::NONE;
 		m_AnimState.PlayAgain();
 	}
 	else if (m_pMesh && !IsDead())
 	{
-		StopPlayingWaitIdle();
+		m_WaitIdle.StopPlayingWaitIdle();
 		m_nOverrideAnimation = gAnimationManager->AcquireAnimation(name, m_pMesh.get());
 	}
-}
-
-// ---- Wait idles: he keeps to one group, whose bases and transitions take turns
-
-void SkinnedCharacterNode::PlayWaitIdle()
-{
-	if (!m_pMesh || !m_IdleSettings.m_bWaitIdlesEnabled || m_nOverrideAnimation != NO_ANIMATION ||
-	    (IsOnPlayerSide() && !m_Arms.GetWeaponInHand()))
-		return;
-	const bool begins = !IsPlayingWaitIdle();
-	if (begins && !BeginWaitIdle())
-		return;
-
-	const int32_t group = m_Idle.m_nWaitIdleAnim;
-	const bool base = m_Idle.m_bWaitIdleBase = !m_Idle.m_bWaitIdleBase;
-	m_Idle.m_nWaitIdlePlaying =
-	    RandomIndex(base ? m_pMesh->GetGroupNumBaseAnims(group) : m_pMesh->GetGroupNumTransitionAnims(group));
-	for (bool upper : {false, true})
-		m_pMesh->SetWaitIdleAnimationSlot(group, base, m_Idle.m_nWaitIdlePlaying, GetNodeTime(),
-		                                  begins ? m_Idle.m_fIdleBlendTime : 0, upper);
-	m_pMesh->SetWaitIdleFlag(true);
-}
-
-bool SkinnedCharacterNode::BeginWaitIdle()
-{
-	MakeIdleRemark();
-	m_Idle.m_nWaitIdleAnim = NO_ANIMATION;
-	int32_t skipped = RandomIndex(m_pMesh->GetNumWaitIdleGroupsOfStanceType(GetStance()));
-	for (int32_t group = 0; group < m_pMesh->GetNumWaitIdleGroups(); ++group)
-		if (m_pMesh->GetGroupStanceType(group) == GetStance() && skipped-- == 0)
-			m_Idle.m_nWaitIdleAnim = group;
-	if (m_Idle.m_nWaitIdleAnim == NO_ANIMATION)
-		return false;
-
-	const WeaponNode *weapon = m_Arms.GetWeaponInHand();
-	m_Idle.m_anSavedSlotAnim = {m_pMesh->GetLowerBodyCurrentAnim(), m_pMesh->GetUpperBodyCurrentAnim()};
-	m_Idle.BlendPoseTo(weapon ? weapon->GetWaitIdlePitchOffset() : 0, GetNodeTime());
-	m_Idle.m_fWaitIdleDelay = RandomShare() * m_IdleSettings.m_fWaitIdleMaxAddTime;
-	return true;
-}
-
-void SkinnedCharacterNode::MakeIdleRemark()
-{
-	Team *team = GetTeam();
-	if (RandomShare() >= REMARK_CHANCE || !team || team->IsInCombat(GetLastUpdateTime()) || team->IsOn(SIDE_CIVILIAN))
-		return;
-	const std::string line = IsOnPlayerSide() ? "warning_random" : "conver_random";
-	const float delay =
-	    REMARK_MILLISECONDS_PER_MEMBER * float(GetTeamMember()) + REMARK_SPREAD_MILLISECONDS * RandomShare();
-	gCommander->AddEvent((GetName() + (".speak(\"" + line + "\")")).c_str(), uint32_t(std::max(ToSInt32(delay), 0)));
-}
-
-void SkinnedCharacterNode::AnimHasEnded()
-{
-	if (IsPlayingWaitIdle())
-		PlayWaitIdle();
-}
-
-void SkinnedCharacterNode::StopPlayingWaitIdle()
-{
-	if (!IsPlayingWaitIdle())
-		return;
-	for (bool upper : {false, true})
-		m_pMesh->SetAnimation(m_Idle.m_anSavedSlotAnim[upper], GetNodeTime(), m_Idle.m_fWaitIdleAnimBlend, upper);
-	m_pMesh->SetWaitIdleFlag(false);
-	m_Idle.m_nWaitIdlePlaying = NO_ANIMATION;
-	m_Idle.m_bWaitIdleBase = false;
-	m_Idle.m_tIdleSince = GetNodeTime();
-	m_Idle.BlendPoseTo(0, GetNodeTime());
-}
-
-void SkinnedCharacterNode::InterruptIdling()
-{
-	StopPlayingWaitIdle();
-	if (m_Idle.m_tIdleSince != WaitIdle::NEVER)
-		m_Idle.m_tIdleSince = GetNodeTime();
-}
-
-void WaitIdle::BlendPoseTo(float twist, KRScaledTime now)
-{
-	m_tIdlePoseBlendStart = now;
-	m_fIdleTwistStart = m_fIdleTwist;
-	m_fIdleTwistTarget = twist;
 }

@@ -274,7 +274,7 @@ std::optional<int32_t> SkinnedCharacterNode::RunBodyWord(const char *word, Argum
 	    {"seto", ANY, NO_EFFECT},
 	    {"hit", ANY, [](Man &man, Arguments) { man.DoInputAnimStateDesired(REQUEST_HIT); }},
 	    {"lbro", Exactly(1), [](Man &man, Arguments in) { man.SetLowerBodyRotation(in.Number(0)); }},
-	    {Whole("stopidle"), ANY, JUST<&Man::StopPlayingWaitIdle>},
+	    {Whole("stopidle"), ANY, JUST<&WaitIdle::StopPlayingWaitIdle>},
 	    {Whole("stopmoving"), ANY,
 	     [](Man &man, Arguments)
 	     {
@@ -423,9 +423,9 @@ std::optional<int32_t> SkinnedCharacterNode::RunTuningWord(const char *word, Arg
 	static constexpr Word<Man> WORDS[] = {
 	    {"crpitch", AtLeast(1, REFUSE), NO_EFFECT}, // who idles keeps the pitch of his clip
 	    {"stpitch", AtLeast(1, REFUSE), NO_EFFECT},
-	    {"maxidle", ONE, [](Man &man, Arguments in) { man.m_IdleSettings.m_fWaitIdleTime = in.Number(0); }},
+	    {"maxidle", ONE, [](Man &man, Arguments in) { man.m_WaitIdle.GetSettings().m_fWaitIdleTime = in.Number(0); }},
 	    {Whole("waitidlemaxaddtime"), Exactly(1),
-	     [](Man &man, Arguments in) { man.m_IdleSettings.m_fWaitIdleMaxAddTime = in.Number(0); }},
+	     [](Man &man, Arguments in) { man.m_WaitIdle.GetSettings().m_fWaitIdleMaxAddTime = in.Number(0); }},
 	    {"maxs", ONE, [](Man &man, Arguments in) { man.m_TurnRates.m_afMaxTurn[TurnRates::STANDING] = in.Number(0); }},
 	    {"maxt", ONE, [](Man &man, Arguments in) { man.m_TurnRates.m_afMaxTurn[TurnRates::MOVING] = in.Number(0); }},
 	    {"maxu", ONE,

@@ -205,34 +205,6 @@ struct TwistModifiers
 	float m_fTwistModShare = 0;                   // of the way between these two
 };
 
-// What scripts set of his idling
-struct IdleSettings
-{
-	float m_fWaitIdleTime = 15;       // seconds before a wait idle may start
-	float m_fWaitIdleMaxAddTime = 10; // and at most so many more, by chance
-	bool m_bWaitIdlesEnabled = true;
-};
-
-// Who has nothing to do lowers his weapon, and after a while fidgets.
-struct WaitIdle
-{
-	static constexpr KRScaledTime NEVER{-1};
-
-	void BlendPoseTo(float twist, KRScaledTime now);
-
-	KRScaledTime m_tIdleSince = NEVER;
-	float m_fWaitIdleDelay = 0;                          // seconds, by chance
-	int32_t m_nWaitIdleAnim = -1;                        // the group
-	int32_t m_nWaitIdlePlaying = -1;                     // within it
-	bool m_bWaitIdleBase = false;                        // so the next is a transition
-	std::array<int32_t, 2> m_anSavedSlotAnim = {-1, -1}; // of legs and torso, to go back to
-	float m_fIdleBlendTime = 1;                          // seconds into a wait idle
-	float m_fWaitIdleAnimBlend = 0.2f;                   // and out of it
-
-	KRScaledTime m_tIdlePoseBlendStart = NEVER;
-	float m_fIdleTwist = 0, m_fIdleTwistStart = 0, m_fIdleTwistTarget = 0; // of the weapon
-};
-
 // A sentry's look around
 struct SentryScan
 {

@@ -244,7 +244,7 @@ void Tactic::SetScanning(bool on)
 
 void Tactic::SetFidgeting(bool on)
 {
-	m_Character.EnableWaitIdles(on);
+	m_Character.GetWaitIdle().GetSettings().m_bWaitIdlesEnabled = on;
 }
 
 void Tactic::LookAround()

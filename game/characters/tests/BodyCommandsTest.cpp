@@ -183,13 +183,13 @@ TEST_F(BodyCommands, AnIdleManFidgetsUntilSomethingHappens)
 	Do("crch maxidle(1) waitidlemaxaddtime(0)");
 	for (const char *interruption : {"imya(1)", "impi(1)", "hit", "stopidle"})
 	{
-		ASSERT_TRUE(scene.RunUntil([&] { return farmer.IsPlayingWaitIdle(); }, 12)) << interruption;
+		ASSERT_TRUE(scene.RunUntil([&] { return farmer.GetWaitIdle().IsPlayingWaitIdle(); }, 12)) << interruption;
 		const int32_t first = mesh.GetLowerBodyCurrentAnim();
 		EXPECT_TRUE(scene.RunUntil([&] { return mesh.GetLowerBodyCurrentAnim() != first; }, 12));
 		EXPECT_LT(farmer.GetHeadPos().z, 55); // he stays crouched
 
 		Do(interruption, 0.8f);
-		EXPECT_FALSE(farmer.IsPlayingWaitIdle());
+		EXPECT_FALSE(farmer.GetWaitIdle().IsPlayingWaitIdle());
 		EXPECT_EQ(mesh.GetLowerBodyCurrentAnimSlot(), ANIM_CROUCH_IDLE);
 	}
 
