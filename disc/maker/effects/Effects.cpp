@@ -87,6 +87,24 @@ KRCOLORVALUE Billow(KRVECTOR2 point)
 	return PaintCloud(point, 21, {{-0.2f, 0.42f, 0.55f}, {-0.48f, -0.36f, 0.46f}, {0.24f, -0.14f, 0.74f}});
 }
 
+// What one stands in: its lumps have no edge of their own, or a screen of them looks like a heap of stones.
+KRCOLORVALUE Haze(KRVECTOR2 point)
+{
+	constexpr KRVECTOR3 LUMPS[] = {
+	    {0.25f, 0.3f, 0.68f}, {-0.36f, 0.22f, 0.62f}, {0.34f, -0.3f, 0.62f}, {-0.18f, -0.26f, 0.72f}};
+	float thickness = 0, light = 0.8f;
+	for (const KRVECTOR3 lump : LUMPS)
+	{
+		const KRVECTOR2 within = (point - KRVECTOR2{lump.x, lump.y}) * (1 / lump.z);
+		const float here = Step(1, 0.3f, std::hypot(within.x, within.y));
+		light = Lerp(light, 0.74f + 0.3f * (within.y - 0.6f * within.x), here);
+		thickness += here * (1 - thickness);
+	}
+	KRCOLORVALUE colour = Mix(SHADED, SUNLIT, std::clamp(light, 0.0f, 1.0f));
+	colour.a = thickness;
+	return colour;
+}
+
 // Hotter towards the middle, in steps.
 KRCOLORVALUE Heat(float reach)
 {
@@ -173,6 +191,7 @@ constexpr const char *MARK = "alphablend 1\nselfillum 1\n";
 constexpr Sprite SPRITES[] = {
     {"fx_cloud", Cloud, 128, 128, "ParticleMaterial", ""},
     {"fx_billow", Billow, 128, 128, "ParticleMaterial", ""},
+    {"fx_haze", Haze, 128, 128, "ParticleMaterial", ""},
     {"fx_fireball", Fireball, 128, 128, "ParticleMaterial", ""},
     {"fx_flame", Flame, 128, 128, "ParticleMaterial", ""},
     {"fx_flash", Flash, 128, 128, "ParticleMaterial", ""},
