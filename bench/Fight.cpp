@@ -44,7 +44,7 @@ SkinnedCharacterNode &AddSoldier(int number, const CoverPoint &place, bool enemy
 	              Translation(place.position + SkinnedCharacterNode::HIP_ABOVE_FEET));
 	soldier.DoInitialBind();
 	soldier.RegisterPhysics(OBJECT_CHARACTER);
-	soldier.BeAGod(true);
+	soldier.GetWounds().BeAGod(true);
 
 	HalvecsAI &brain = *gAIManager->CreateAIForCharacter(soldier);
 	brain.GetMoraleTrait().m_fMinimum = brain.GetDisciplineTrait().m_fMinimum = 0.8f;

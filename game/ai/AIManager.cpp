@@ -22,7 +22,7 @@ namespace
 {
 bool IsInPlay(const SkinnedCharacterNode &character)
 {
-	return character.GetHealth() > 0 && character.IsVisible();
+	return character.GetWounds().GetHealth() > 0 && character.IsVisible();
 }
 
 bool HoldsCheckpoint(const HalvecsAI &brain, uint32_t checkpoint)
@@ -191,7 +191,7 @@ void AIManager::Refresh(KRAbsoluteTime now)
 bool AIManager::RefreshBrain(HalvecsAI &brain, KRAbsoluteTime now, bool hasTurn)
 {
 	const SkinnedCharacterNode &character = brain.GetCharacter();
-	if (character.IsDead())
+	if (character.GetWounds().IsDead())
 	{
 		RemoveAI(&brain);
 		return false;

@@ -115,7 +115,7 @@ void HalvecsAI::AbandonCover()
 void HalvecsAI::FeelAimedAt(float seconds)
 {
 	const bool byPlayer = !GetAimCharacter()->GetAI();
-	if (IsHidingInCover() && m_pCharacter->GetShotStress() > SHAKEN_OUT_OF_COVER &&
+	if (IsHidingInCover() && m_pCharacter->GetWounds().GetShotStress() > SHAKEN_OUT_OF_COVER &&
 	    !(m_pCharacter->GetIdentity().m_nCharacterFlags & CHARACTER_SQUAD))
 		AbandonCover();
 	if (byPlayer)
@@ -125,7 +125,7 @@ void HalvecsAI::FeelAimedAt(float seconds)
 void HalvecsAI::CheckForBeingPinned(KRAbsoluteTime now)
 {
 	const bool isStressed =
-	    m_pCharacter->GetShotStress() > std::min(PINNED_FACTOR * GetStressThreshold(), ALWAYS_PINNED);
+	    m_pCharacter->GetWounds().GetShotStress() > std::min(PINNED_FACTOR * GetStressThreshold(), ALWAYS_PINNED);
 	if (isStressed && IsHidingInCover() &&
 	    m_Nerves.m_tLastSettled + KRAbsoluteTime::FromSeconds(m_Tuning.m_fMinPinnedInterval) < now)
 	{

@@ -139,7 +139,7 @@ void HalvecsAI::PitchTowards(KRVECTOR3 point, LookPriority priority)
 MoveCode HalvecsAI::SetOrientation(const LookRequest &look, std::optional<KRVECTOR3> moveTo, float seconds)
 {
 	const SkinnedCharacterNode &me = *m_pCharacter;
-	if (me.GetHealth() <= 0)
+	if (me.GetWounds().GetHealth() <= 0)
 		return MOVE_STOP;
 	if (moveTo && IsNear(*moveTo, me.GetPos(), 0.1f))
 		moveTo.reset();

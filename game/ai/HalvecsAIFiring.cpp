@@ -126,7 +126,7 @@ int32_t HalvecsAI::ChooseAimTarget(std::optional<KRVECTOR3> facing, float maxAng
 	for (int32_t slot = 0; slot < m_Targets.m_lTargetSlots; ++slot)
 	{
 		AITarget &target = m_Targets.m_aTargets[slot];
-		if (target.m_fSurity <= WORTH_AIMING_AT || !IsEnemy(target) || target.GetNode()->GetHealth() <= 0)
+		if (target.m_fSurity <= WORTH_AIMING_AT || !IsEnemy(target) || target.GetNode()->GetWounds().GetHealth() <= 0)
 			continue;
 		target.m_dwTargetTactic = GetTacticOf(*target.GetNode());
 		const bool inView =
@@ -318,7 +318,7 @@ bool HalvecsAI::MustSpareFriend() const
 bool HalvecsAI::DecideAttackAimTarget() const
 {
 	const SkinnedCharacterNode *enemy = GetAimCharacter();
-	if (!enemy || enemy->GetHealth() <= 0 || !HasOrder(ORDER_FIRE) || MustSpareFriend() ||
+	if (!enemy || enemy->GetWounds().GetHealth() <= 0 || !HasOrder(ORDER_FIRE) || MustSpareFriend() ||
 	    m_pCharacter->GetAnimState().IsTaunting())
 		return false;
 	if (!enemy->GetArms().GetEquippedWeapon() && !enemy->IsInVehicle() && !enemy->m_pLadder)
@@ -372,7 +372,7 @@ bool HalvecsAI::AttackAimTarget(KRAbsoluteTime now)
 		return false;
 
 	const WeaponNode *weapon = me.GetArms().GetEquippedWeapon();
-	const bool inMeleeRange = me.IsInMeleeRange(*target->GetNode());
+	const bool inMeleeRange = me.GetArms().IsInMeleeRange(*target->GetNode());
 	if (!weapon || !m_Gunnery.m_bWeaponUsable)
 		ChooseAimWeapon();
 	else if (IsWorthAShot(*target, inMeleeRange))

@@ -198,7 +198,7 @@ void HalvecsAI::Breathe() const
 {
 	constexpr uint32_t HIGH_VOICE = 0x10; // one of the civilians' flags
 	const bool isHigh = m_pCharacter->GetIdentity().m_nCharacterFlags & HIGH_VOICE;
-	const int32_t health = m_pCharacter->GetHealth();
+	const int32_t health = m_pCharacter->GetWounds().GetHealth();
 	const AITuning::Temper &afraid = m_Tuning.m_AfraidBreathing;
 	if (health < m_Tuning.m_dwHealthToHack)
 		Say(isHigh ? "fa_hack" : "ch_fx_badhealth");

@@ -171,8 +171,8 @@ HUDState HalvecsAI::GetHUDMovementState() const
 {
 	if (!m_pTactic)
 		return HUD_STATE_NONE;
-	if (m_pCharacter->GetHealth() <= 0)
-		return m_pCharacter->IsDead() ? HUD_STATE_DEAD : HUD_STATE_DOWN;
+	if (m_pCharacter->GetWounds().GetHealth() <= 0)
+		return m_pCharacter->GetWounds().IsDead() ? HUD_STATE_DEAD : HUD_STATE_DOWN;
 	if (m_pCharacter->m_pLadder)
 		return HUD_STATE_ON_LADDER;
 	return m_pTactic->GetHUDState();

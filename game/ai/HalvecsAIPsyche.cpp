@@ -120,7 +120,7 @@ void HalvecsAI::TalkAboutBeingShot(const SkinnedCharacterNode &shooter)
 void HalvecsAI::KilledEnemy(const SkinnedCharacterNode &victim)
 {
 	if (m_pCharacter->GetTeam() && !m_pCharacter->IsOnPlayerSide() && victim.IsOnPlayerSide() &&
-	    m_pCharacter->GetShotStress() < TOO_STRESSED_TO_TAUNT)
+	    m_pCharacter->GetWounds().GetShotStress() < TOO_STRESSED_TO_TAUNT)
 		m_pCharacter->ExecuteCommand(COMMAND_TAUNT);
 }
 
@@ -146,7 +146,7 @@ void HalvecsAI::DetermineFacialExpression()
 		return;
 
 	const float moment = m_Tuning.m_fFaceGrimaceHitTime, morale = GetMorale(), discipline = GetDiscipline();
-	if (me.HasTakenDamageWithinTime(moment))
+	if (me.GetWounds().HasTakenDamageWithinTime(moment))
 		me.SetFacialExpression(FACE_GRIMACE, false);
 	else if ((gTimeManager->GetGameTime() - m_Nerves.m_tLastUpset) / SECOND < moment)
 		me.SetFacialExpression(FACE_UPSET, false);

@@ -104,7 +104,7 @@ int32_t HalvecsAI::HandleCommand(const char *word, Variable **arguments, int32_t
 	    {Whole("setaimtarget"), {1, 3, IGNORE}, CALL<::SetAimTarget>},
 	    {"setdestination", {1, 3, IGNORE}, CALL<GoTo>},
 	    {Whole("sethealth"), Exactly(1),
-	     [](auto &brain, Arguments in) { brain.GetCharacter().SetHealthLevel(in.Integer(0)); }},
+	     [](auto &brain, Arguments in) { brain.GetCharacter().GetWounds().SetHealthLevel(in.Integer(0)); }},
 	    {Whole("settactic"), {1, 2, IGNORE}, CALL<SetTactic>},
 	    {"stop", ANY, [](auto &brain, Arguments) { brain.StopMovingToDestination(); }},
 	};

@@ -236,7 +236,7 @@ void HalvecsAI::AgeTarget(int32_t slot, KRAbsoluteTime now)
 {
 	AITarget &target = m_Targets.m_aTargets[slot];
 	SkinnedCharacterNode &other = *target.GetNode();
-	if (other.GetHealth() <= 0 || !other.IsVisible())
+	if (other.GetWounds().GetHealth() <= 0 || !other.IsVisible())
 		return Forget(slot);
 
 	const float seconds = (now - m_tNow) / SECOND;

@@ -33,6 +33,7 @@ void Arms::CopySettings(const Arms &other)
 {
 	m_Ammunition = other.m_Ammunition;
 	m_Accuracy = other.m_Accuracy;
+	m_nMedKits = other.m_nMedKits;
 }
 
 // ---- Slots

@@ -96,6 +96,12 @@ struct ShootingAccuracy
 	std::vector<float> m_afAccuracyMod;
 };
 
+struct KillStreak
+{
+	int32_t m_nKillCount = 0;
+	KRAbsoluteTime m_tKillStreakStart;
+};
+
 // All that a man does with his weapons: what he carries in four slots, what he holds, his shots, how well he aims, and
 // his reloads. A change of weapons or a reload is begun here, but only his animation's events finish it.
 class Arms
@@ -164,6 +170,9 @@ public:
 	void StartAttackPrimary(float pressed); // the trigger
 	void InputMeleeAttack(float pressed);
 	void InputRollFragGrenade();
+	void DoMeleeStrike(); // the animation's "mele"
+	bool IsInMeleeRange(const SkinnedCharacterNode &other) const;
+	void ScoredAKill(KRAbsoluteTime when); // a mate praises a streak
 	bool HasTriggerDown() const;
 	void AttackPrimary();   // one shot or throw
 	void FinishReadying();  // the animation's "read": the pin is out
@@ -202,6 +211,8 @@ public:
 	void RefillHalvecAmmo(); // a player's also refills his squad
 	void HandleRefillAmmo(); // with its sound
 	CarriedGear GetCarriedGear() const;
+	void SetMedKits(int32_t count) { m_nMedKits = count; }
+	void InputUseMedKit(SkinnedCharacterNode &patient);
 
 private:
 	// Arms.cpp
@@ -243,6 +254,9 @@ private:
 	AttackState m_Attack;
 	ShootingAccuracy m_Accuracy;
 
+	KillStreak m_Streak;
+
+	int32_t m_nMedKits = 0;
 	bool m_bWeaponDroppedOnDeath = false;
 	// Put back when he is resurrected
 	bool m_bSavedNightVision = false;

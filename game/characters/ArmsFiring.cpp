@@ -3,6 +3,7 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
+#include "engine/scene/level/Environment.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/TacticCode.h"
@@ -11,6 +12,7 @@
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/flow/campaign/Platoon.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -25,6 +27,8 @@ constexpr float LEAST_RECOIL_ACCURACY = 0.3f;
 constexpr float EASY_ACCURACY_BONUS = 0.15f;
 constexpr float SHOT_BEHIND_MUZZLE = 5; // where a shot begins, so that it hits what the muzzle touches
 constexpr float AHEAD_OF_PLAYER = 25;   // where the second player's does: he rides along with the first
+constexpr float MELEE_REACH = 55, MELEE_RADIUS = 5;
+constexpr KRAbsoluteTime STREAK_LENGTH(10'000);
 
 KRVECTOR3 StrayInCone(KRVECTOR3 axis, KRVECTOR3 side, KRVECTOR3 up, float accuracy)
 {
@@ -231,7 +235,7 @@ KRVECTOR3 Arms::ChooseShotDirection(const WeaponNode &weapon, bool applyRecoil)
 	const float accuracy = strays ? m_Accuracy.RateShot(applyRecoil, SkinnedCharacterNode::GetTuning()) : 1;
 	const KRMATRIX &barrel = weapon.GetTransform(), &eye = m_Man.GetFirstPersonMatrix();
 
-	if (m_Man.GetHealth() <= 0 || m_Man.GetAnimState().IsTaunting())
+	if (m_Man.GetWounds().GetHealth() <= 0 || m_Man.GetAnimState().IsTaunting())
 		return barrel.GetRow(0);
 	if (&weapon != GetEquippedWeapon())
 		return StrayInCone(barrel.GetRow(0), barrel.GetRow(1), barrel.GetRow(2), accuracy);
@@ -368,4 +372,42 @@ void Arms::SetMaxWeaponAccuracy()
 		    m_Accuracy.m_afAccuracyMod[entry] * (m_Man.IsOnPlayerSide() ? FRIEND_FACTORS[difficulty] : 1);
 	else if (difficulty != DIFFICULTY_SIMULATION)
 		m_Accuracy.m_fMaxWeaponAccuracy = UNTRAINED[difficulty];
+}
+
+// ---- Blows and kills
+
+bool Arms::IsInMeleeRange(const SkinnedCharacterNode &other) const
+{
+	return DistanceSquared(m_Man.GetPos(), other.GetPos()) <= Square(MELEE_REACH);
+}
+
+void Arms::DoMeleeStrike()
+{
+	if (!GetEquippedWeapon() || !m_Man.GetScene())
+		return;
+	const auto hit = gEnvironment->SphereIntersectsAnything(
+	    m_Man.GetScene(), {m_Man.GetPos(), m_Man.GetLookDirection() * MELEE_REACH, MELEE_RADIUS, SWEEP_SHOT, &m_Man});
+	if (SkinnedCharacterNode *victim = hit ? SkinnedCharacterNode::From(hit->node) : nullptr)
+		victim->GetWounds().TakeBlow(m_Man, hit->point, hit->part);
+}
+
+void Arms::ScoredAKill(KRAbsoluteTime when)
+{
+	if (!m_Man.IsInPlayerTeam())
+		return;
+	static constexpr const char *PRAISE[] = {"shotlc", "shotc", "shots"}; // from the lance corporal on
+	const PlatoonMember *member = gGameData->GetHalvecFromPlatoon(m_Man.GetTeamMember());
+	const int32_t rank = member ? member->rank : gGameData->GetPlayerStats(HUMAN_PLAYER).rank;
+
+	if (m_Streak.m_tKillStreakStart + STREAK_LENGTH < when)
+		m_Streak.m_nKillCount = 0;
+	const int32_t kills = ++m_Streak.m_nKillCount;
+	if (kills == 1)
+		m_Streak.m_tKillStreakStart = when;
+	else if (kills == 3 && rank >= RANK_LANCE_CORPORAL && rank <= RANK_SERGEANT)
+		m_Man.LetNearestMateSay(PRAISE[rank - RANK_LANCE_CORPORAL]);
+	else if (kills == 5)
+		m_Man.LetNearestMateSay("steady");
+	else if (kills == 11)
+		m_Man.LetNearestMateSay("ambient_random");
 }

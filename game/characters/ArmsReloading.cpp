@@ -209,7 +209,7 @@ void Arms::RefillHalvecAmmo()
 
 	if (m_Man.GetTeam() && !m_Man.GetAI())
 		for (SkinnedCharacterNode *mate : m_Man.GetTeam()->GetMembers())
-			if (mate->GetAI() && mate->GetHealth() > 0)
+			if (mate->GetAI() && mate->GetWounds().GetHealth() > 0)
 				mate->GetArms().RefillHalvecAmmo();
 }
 
@@ -246,7 +246,7 @@ CarriedGear Arms::GetCarriedGear() const
 		gear.reserve[type] = m_Ammunition.Get(type);
 		gear.ammoHashes[type] = AmmoManager::GetNameCode(type);
 	}
-	gear.medKits = m_Man.GetMedKits();
+	gear.medKits = m_nMedKits;
 
 	const WeaponNode *held = GetEquippedWeapon() ? GetEquippedWeapon() : GetPrimaryWeapon();
 	const bool holdsGun = held && !held->IsGrenade();
@@ -256,4 +256,10 @@ CarriedGear Arms::GetCarriedGear() const
 	if (!holdsGun && FindSlot(m_Weapons.m_pWeaponToReequip.Get()) == SLOT_SECONDARY)
 		gear.lastGun = CarriedGear::SECONDARY;
 	return gear;
+}
+
+void Arms::InputUseMedKit(SkinnedCharacterNode &patient)
+{
+	if (m_nMedKits != 0)
+		patient.GetWounds().UseMedKit(m_Man.GetLastUpdateTime());
 }

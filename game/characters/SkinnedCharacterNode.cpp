@@ -21,13 +21,6 @@
 namespace
 {
 constexpr float BOUNDING_RADIUS = 30; // it grows with the parts that he is given
-
-struct DifficultyRules
-{
-	float regenRate, regenDelay;
-	bool autoReload;
-};
-constexpr DifficultyRules RULES_BY_DIFFICULTY[] = {{25, 2, true}, {20, 3, true}, {15, 4, true}, {10, 5, false}};
 } // namespace
 
 // ---- Making, copying, ending
@@ -38,11 +31,7 @@ SkinnedCharacterNode::SkinnedCharacterNode()
 	SetBSRadius(BOUNDING_RADIUS);
 	SetSphereIntersectFlags(SWEEP_SHOOTABLE | SWEEP_COLLIDEABLE | SWEEP_LADDERS | SWEEP_PICKABLE);
 	SetCameraType(CAMERA_THIRD_PERSON);
-
-	const DifficultyRules &rules = RULES_BY_DIFFICULTY[gGameData->GetDifficulty()];
-	m_Health.m_fHealthRegenRate = rules.regenRate;
-	m_Health.m_fHealthRegenDelay = rules.regenDelay;
-	m_Arms.GetAmmunition().m_bAutoReload = rules.autoReload;
+	m_Arms.GetAmmunition().m_bAutoReload = gGameData->GetDifficulty() != DIFFICULTY_SIMULATION;
 }
 
 // Those who only watch him hold handles. What is given back here is what he has taken.
@@ -105,8 +94,8 @@ Node *SkinnedCharacterNode::Duplicate(const char *name, const KRVECTOR3 *offset,
 	copy->m_Footing.m_fFloorTrackTime = m_Footing.m_fFloorTrackTime;
 	copy->m_Gait.m_nMaxMove = m_Gait.m_nMaxMove;
 	copy->m_Arms.CopySettings(m_Arms);
-	copy->m_Health = m_Health;
-	copy->m_Flinch = m_Flinch;
+	copy->m_Wounds.CopyHealth(m_Wounds);
+	copy->m_tRestrained = m_tRestrained;
 	copy->m_FirstPerson.GetSway() = m_FirstPerson.GetSway();
 	copy->m_Optics.SetNightVision(m_Optics.CarriesNightVision());
 	copy->m_Speech.m_fVoiceEcho = m_Speech.m_fVoiceEcho;
@@ -149,11 +138,6 @@ void SkinnedCharacterNode::RegisterPhysics(ObjectType type)
 		SetPhysicsSlot(type, gPhysicsManager->RegisterCharacter(*this));
 }
 
-RigidBodyState *SkinnedCharacterNode::GetRigidBody(int32_t part)
-{
-	return gPhysicsManager->GetConstrainedBodyRB(m_Death.m_nRagDoll, part);
-}
-
 KRMATRIX SkinnedCharacterNode::GetBoneWorldMat(int32_t bone) const
 {
 	if (bone >= Attachment::NO_BONE)
@@ -170,7 +154,7 @@ float SkinnedCharacterNode::GetBSphereRadius() const
 {
 	if (m_AnimState.IsSprinting())
 		return m_Spheres.m_fStandingBSphereRadius;
-	if (m_AnimState.IsProne() || m_AnimState.IsRisingFromProne() || IsDead())
+	if (m_AnimState.IsProne() || m_AnimState.IsRisingFromProne() || m_Wounds.IsDead())
 		return m_Spheres.m_fProneBSphereRadius;
 	if (GetStance() == STANCE_CROUCHED)
 		return m_Spheres.m_fCrouchBSphereRadius;

@@ -1,11 +1,12 @@
 #pragma once
 
-#include "engine/effects/EffectRef.h"
 #include "engine/mesh/CharacterBody.h"
 #include "game/characters/Arms.h"
 #include "game/characters/BodyCommand.h"
+#include "game/characters/LimpBody.h"
 #include "game/characters/SkinnedCharacterState.h"
 #include "game/characters/WaitIdle.h"
+#include "game/characters/Wounds.h"
 #include "game/characters/player/FirstPerson.h"
 #include "game/characters/player/Optics.h"
 #include "game/characters/states/AnimState.h"
@@ -13,7 +14,6 @@
 #include <optional>
 #include <span>
 
-class AmmunitionNode;
 class Arguments;
 class CharacterVoice;
 class GroundVehicleNode;
@@ -23,7 +23,6 @@ class PlayerOrders;
 class PortalNode;
 class Spawner;
 class Team;
-struct Combatant;
 struct CoverPoint;
 struct RoadFollowing;
 struct VehicleMount;
@@ -51,7 +50,7 @@ public:
 	void SetVisible(bool visible, bool = true) override; // always with what he carries
 	void SetTransform(const KRMATRIX &world, bool movePhysics = true) override;
 	void RegisterPhysics(ObjectType type) override;
-	RigidBodyState *GetRigidBody(int32_t part) override; // of his rag doll, or null
+	RigidBodyState *GetRigidBody(int32_t part) override { return m_LimpBody.GetRigidBody(part); }
 	KRMATRIX GetBoneWorldMat(int32_t bone) const override;
 	KRVECTOR3 GetBoneWorldPos(int32_t bone) const { return GetBoneWorldMat(bone).GetPos(); }
 	KRVECTOR3 GetFootPos() const; // of either, by chance
@@ -97,8 +96,7 @@ public:
 	const FirstPerson &GetFirstPerson() const { return m_FirstPerson; }
 	Optics &GetOptics() { return m_Optics; }
 	const Optics &GetOptics() const { return m_Optics; }
-	void UponFocus() override { m_bFocused = true; }
-	void UponUnFocus() override;
+	void UponUnFocus() override { SetCameraType(CAMERA_THIRD_PERSON); }
 	bool IsSeenFromInside() const; // the camera is his eyes
 	void EnterFirstPersonMode() { SetCameraType(CAMERA_FIRST_PERSON); }
 	void EnterMouseLookMode() { SetCameraType(CAMERA_MOUSE_LOOK); }
@@ -119,13 +117,15 @@ public:
 		return m_FirstPerson.Render(camera, pass, time);
 	}
 
-	// ---- Seeing and being seen, and what the engine tells his brain (SkinnedCharacterNodeSight.cpp)
+	// ---- Seeing, being seen and hit, and what the engine tells his brain (SkinnedCharacterNodeSight.cpp)
 	int32_t GetHeadBone() const;
 	KRVECTOR3 GetHeadPos() const { return GetBoneWorldPos(GetHeadBone()); }
 	KRVECTOR3 GetHeadActualFacing() const;
 	void GetAISightData(KRVECTOR3 &eye, KRVECTOR3 &direction) const override; // along his weapon, if he has one
 	KRMATRIX GetAISightMatrix() const;                                        // its first row is that direction
 	KRVECTOR3 GetSightPoint(SightPoint point) const override;
+	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
+	void TestForBulletWhiz(KRVECTOR3 from, KRVECTOR3 to, float radius) override;
 	float GetVisibleDistance(bool force) const override;
 	float GetSightClearance() const { return m_fSightClearance; }
 	KRAbsoluteTime GetLastShotTime() const override { return m_Arms.GetLastShotTime(); }
@@ -228,49 +228,33 @@ public:
 	Arms &GetArms() { return m_Arms; }
 	const Arms &GetArms() const { return m_Arms; }
 	void NoteAction() { m_Action.m_bActionStarted = true; } // a reload, a blow or a taunt, for which he levels them
-	void DoMeleeStrike();                                   // the animation's "mele"
-	bool IsInMeleeRange(const SkinnedCharacterNode &other) const;
 
-	// ---- Being hit, damage and death (SkinnedCharacterNodeHits.cpp, SkinnedCharacterNodeDamage.cpp)
-	int32_t GetHealth() const { return m_Health.m_nHealth; }
-	void SetCarriedHealth(int32_t health); // from the last map: no wound is felt
-	int32_t GetMedKits() const { return m_Health.m_nMedKits; }
-	void SetMedKits(int32_t count) { m_Health.m_nMedKits = count; }
-	KRScaledTime GetLastDamageTime() const { return m_Health.m_tLastDamage; } // 0 for never
-	bool HasTakenDamageWithinTime(float seconds) const
+	// ---- His wounds (Wounds.h), and his body when it has fallen (LimpBody.h)
+	Wounds &GetWounds() { return m_Wounds; }
+	const Wounds &GetWounds() const { return m_Wounds; }
+	LimpBody &GetLimpBody() { return m_LimpBody; }
+	bool IsConscious() const override { return m_Wounds.GetHealth() > 0; }
+	void TakeDamage(float damage, uint32_t cause, KRVECTOR3 point, const KRVECTOR3 *impulse, int32_t bone,
+	                bool) override
 	{
-		const KRScaledTime hurt = GetLastDamageTime();
-		return hurt > KRScaledTime() && GetNodeTime() - hurt < KRScaledTime::FromSeconds(seconds);
+		m_Wounds.TakeDamage(damage, cause, point, impulse, bone);
 	}
-	bool IsConscious() const override { return GetHealth() > 0; }
-	bool IsDead() const { return GetHealth() <= DEAD_HEALTH; }
-	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
-	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *impulse) override;
-	void TestForBulletWhiz(KRVECTOR3 from, KRVECTOR3 to, float radius) override;
-	void AddShotStress(float stress) override;
-	float GetShotStress() const { return m_fShotStress; }
-	void IndicateDamageEffect(KRVECTOR3 towardsSource, bool tilt); // in the view that follows him
-	void ComputeCodeRecoil(int32_t bone, KRVECTOR3 point, KRVECTOR3 direction);
-	void UpdateCodeRecoil(KRScaledTime now) { m_Flinch.Refresh(now); }
+	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *) override
+	{
+		return m_Wounds.HandleCollision(other, contact);
+	}
+	void AddShotStress(float stress) override { m_Wounds.AddShotStress(stress); }
+	void ApplyExplosionForce(const ShockWaveInfo &blast, float distance) override
+	{
+		m_LimpBody.Push(LimpBody::CalcRagdollForce(blast, distance), Attachment::NO_BONE);
+	}
+	void DoneDying() override { m_LimpBody.DoneDying(); }
+	void GetBackOnFeet(); // at once, for a new life
 
-	// Negative damage heals all but the dead. The cause is a DamageCause; impulse, attacker and ammunition may be null.
-	void TakeDamage(float damage, uint32_t cause, KRVECTOR3 point, const KRVECTOR3 *impulse, int32_t bone,
-	                SkinnedCharacterNode *attacker, AmmunitionNode *ammunition);
-	void TakeDamage(float damage, uint32_t cause, KRVECTOR3 point, const KRVECTOR3 *impulse, int32_t bone,
-	                bool) override;
-	void SetHealthLevel(int32_t level, uint32_t cause = DAMAGE_SCRIPT);
-	void BeAGod(bool on) { m_Health.m_bGodMode = on; }
-	bool IsAGod() const { return m_Health.m_bGodMode; }
-	bool RagDoll(bool active);
-	void ApplyExplosionForce(const ShockWaveInfo &blast, float distance) override; // on his rag doll
-	static KRVECTOR3 CalcRagdollForce(const ShockWaveInfo &blast, float distance);
-	void DoneDying() override;
-	void Resurrect(); // without weapons
-
-	void ScoredAKill(KRAbsoluteTime when);
-	void DoRestrained(SkinnedCharacterNode *restrainer);             // may be null
-	bool HasBeenRestrained() const { return m_Death.m_bRestrained; } // a high-value target, and credited
-	Combatant AsCombatant() const;                                   // for the statistics
+	// ---- Capture (SkinnedCharacterNodeCapture.cpp)
+	void DoRestrained(SkinnedCharacterNode *restrainer);     // may be null
+	bool HasBeenRestrained() const { return m_bRestrained; } // a high-value target, and credited
+	void LeaveTheFight();                                    // dead or a prisoner
 
 	// ---- Speech (SkinnedCharacterNodeSpeech.cpp)
 	void Speak(const char *line, bool radio = false); // of a team's brains only one speaks in two seconds
@@ -289,11 +273,7 @@ private:
 	void RefreshPresence();
 	void SetMover(bool mover);
 	void RideWithPlayer();
-	void RegenerateHealth(KRAbsoluteTime now);
-	void CalmDown(KRAbsoluteTime now);
 	int32_t RefreshBody(KRAbsoluteTime now);
-	bool IsRagDollMoving() const;
-	void FollowRagDoll();
 	void RefreshTeam(KRAbsoluteTime now);
 	void LeadFormation(KRAbsoluteTime now);
 	void RefreshAnimations();
@@ -356,7 +336,6 @@ private:
 	void InputPutGunDown();
 	void InputBringGunUp();
 	void InputSurrender();
-	void InputUseMedKit(SkinnedCharacterNode &patient);
 
 	// SkinnedCharacterNodeScript.cpp
 	bool RunBodyCommandWord(uint32_t code, Arguments in);
@@ -368,32 +347,6 @@ private:
 	std::optional<int32_t> RunArmsWord(const char *word, Arguments given);
 	std::optional<int32_t> RunTuningWord(const char *word, Arguments given);
 	void SetWeaponNode(const char *name);
-
-	// SkinnedCharacterNodeHits.cpp
-	void TakeShot(AmmunitionNode &projectile, KRVECTOR3 point, int32_t bone);
-	void TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 point, int32_t bone);
-	void ReportTakingFire() const;
-	void ReactToAttack(SkinnedCharacterNode &attacker, int32_t healthBefore);
-
-	// SkinnedCharacterNodeDamage.cpp
-	void Heal(float amount);
-	float ScaleDamage(float damage, uint32_t cause) const;
-	void LoseHealth(float damage);
-	void DelayRegeneration();
-	void BeWounded(KRVECTOR3 point);
-	void StartEffect(const EffectRef &effect, KRVECTOR3 point);
-	void GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacker, bool wasConscious);
-	void ReportMateDown();
-	void LetGo();
-	void ChooseSideToFall();
-	void HandleDeath(SkinnedCharacterNode *killer);
-	void HandlePlayerDeath(SkinnedCharacterNode *killer);
-	void LeaveTheFight();
-	void PushRagDoll(KRVECTOR3 force, int32_t bone);
-	void Recover();
-	void GetBackOnFeet();
-	void RejoinTeam();
-	void ReportCapturedHVT(int32_t captor);
 
 	// Others
 	Handle<Team> m_pTeam;
@@ -427,19 +380,16 @@ private:
 	Arms m_Arms{*this};
 
 	// His wounds
-	CharacterHealth m_Health;
-	CharacterDeath m_Death;
-	HitFlinch m_Flinch;
-	float m_fShotStress = 0; // 0..1, from being shot at
-	KillStreak m_Streak;
-	EffectRef m_pBloodEffect{"blood"}, m_pDeathEffect{"halvec_death"};
+	Wounds m_Wounds{*this};
+	LimpBody m_LimpBody{*this};
+	KRAbsoluteTime m_tRestrained; // or died
+	bool m_bRestrained = false;   // his capture has been credited
 
 	// The player's hands and eyes
 	PendingInputs m_Inputs;
 	std::unique_ptr<PlayerOrders> m_pPlayerOrders;
 	FirstPerson m_FirstPerson{*this};
 	Optics m_Optics{*this};
-	bool m_bFocused = false; // a view follows him
 
 	// His voice
 	std::unique_ptr<CharacterVoice> m_pVoice;

@@ -100,7 +100,7 @@ void Pillage(SkinnedCharacterNode &man, SkinnedCharacterNode &body)
 
 bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, float value)
 {
-	if (IsDead())
+	if (m_Wounds.IsDead())
 		return true;
 	if ((code == COMMAND_RELOAD && value <= 0) || (code == COMMAND_SNEAK && IsSneaking() == (value > 0)))
 		return false;
@@ -241,7 +241,7 @@ bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, const char *text)
 	     [](Man &man, const char *name) { man.GetPlayerOrders().CallStrike(FindHandler<Node>(name), true); }},
 	};
 	static constexpr Command<Man &> WITH_A_CHARACTER[] = {
-	    {COMMAND_MED_KIT, [](Man &man, Man &patient) { man.InputUseMedKit(patient); }},
+	    {COMMAND_MED_KIT, [](Man &man, Man &patient) { man.GetArms().InputUseMedKit(patient); }},
 	    {COMMAND_MOTIVATE, [](Man &man, Man &mate) { man.GetPlayerOrders().Motivate(mate); }},
 	    {COMMAND_ORDER_RESTRAIN, [](Man &man, Man &prisoner) { man.GetPlayerOrders().OrderRestrain(prisoner); }},
 	    {COMMAND_BE_RESTRAINED, [](Man &man, Man &captor) { man.DoRestrained(&captor); }},
@@ -249,7 +249,7 @@ bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, const char *text)
 	    {COMMAND_PILLAGE, Pillage},
 	};
 
-	if (IsDead())
+	if (m_Wounds.IsDead())
 		return true;
 	if (const auto *row = FindRow(WITH_ANY_NAME, code))
 	{

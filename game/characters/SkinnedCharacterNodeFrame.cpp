@@ -19,13 +19,8 @@
 
 namespace
 {
-constexpr KRAbsoluteTime HEALING_STEP(100);
-constexpr KRAbsoluteTime UNTIL_NEXT_WOUND(99'999'000);
 constexpr KRAbsoluteTime WEAPON_DROP_DELAY(1000); // after his death or capture
 constexpr KRAbsoluteTime BODY_LIFETIME(15'000);
-constexpr KRAbsoluteTime STREAK_LENGTH(10'000);
-constexpr float STRESS_DECAY = 0.125f; // a second
-constexpr float CIVILIAN_STRESS_DECAY = 0.03125f;
 
 constexpr float STEEPEST_PITCH = 89, STEEPEST_PRONE_PITCH = 40;
 constexpr float LOWEST_PITCH_LYING_DOWN = -45, HIGHEST_PITCH_LYING_DOWN = 65;
@@ -47,13 +42,13 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 	}
 	RefreshPresence();
 	RefreshAnimations();
-	RegenerateHealth(now);
-	if (IsDead() || m_AnimState.IsRestrained())
+	m_Wounds.RegenerateHealth(now);
+	if (m_Wounds.IsDead() || m_AnimState.IsRestrained())
 		return RefreshBody(now);
 
 	RefreshTeam(now);
 	ReleaseDistantCover();
-	CalmDown(now);
+	m_Wounds.CalmDown();
 	if (m_pLadder)
 		LeaveLadderAtItsEnds();
 	else
@@ -72,7 +67,7 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 	m_Arms.AdjustShootingAccuracy();
 	LeadFormation(now);
 	Scan(now);
-	FollowRagDoll();
+	m_LimpBody.Follow();
 	if (m_Inputs.m_tCrouchToggleDue != KRAbsoluteTime() && now >= m_Inputs.m_tCrouchToggleDue)
 		ExecuteCommand(m_Inputs.m_nCrouchToggleCommand, RELEASED);
 	return result;
@@ -137,42 +132,16 @@ void SkinnedCharacterNode::RideWithPlayer()
 	ResetRefreshCount();
 }
 
-// ---- Health and death
-
-void SkinnedCharacterNode::RegenerateHealth(KRAbsoluteTime now)
-{
-	int32_t &health = m_Health.m_nHealth;
-	KRAbsoluteTime &since = m_Health.m_tHealthRegen;
-	if (!(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD) || since >= now)
-		return;
-	if (health > 0 && health < FULL_HEALTH)
-	{
-		const float gain = m_Health.m_fHealthRegenRate * Seconds(now - since + HEALING_STEP);
-		health = std::min(ToSInt32(static_cast<float>(health) + gain), FULL_HEALTH);
-		since = since + HEALING_STEP;
-		return;
-	}
-	if (!IsDead())
-		health = std::max(health, 0);
-	since = UNTIL_NEXT_WOUND;
-}
-
-void SkinnedCharacterNode::CalmDown(KRAbsoluteTime now)
-{
-	if (m_Streak.m_tKillStreakStart + STREAK_LENGTH < now)
-		m_Streak.m_nKillCount = 0;
-	const float decay = RunsTactic(TACTIC_CIVILIAN) ? CIVILIAN_STRESS_DECAY : STRESS_DECAY;
-	m_fShotStress = Approach(m_fShotStress, 0, decay * GetFrameSeconds());
-}
+// ---- His body, when he has left the fight
 
 // Of the dead and of prisoners. All but the player's own are cleared away after a while, when nobody looks.
 int32_t SkinnedCharacterNode::RefreshBody(KRAbsoluteTime now)
 {
-	if (IsDead()) // a prisoner stays on the radar
+	if (m_Wounds.IsDead()) // a prisoner stays on the radar
 		MakeNotTrackable();
 	if (!IsInPlayerTeam() && !m_Identity.m_bPlayerSpawn)
 	{
-		const KRAbsoluteTime age = now - m_Health.m_tRestrained;
+		const KRAbsoluteTime age = now - m_tRestrained;
 		if (age > BODY_LIFETIME && GetLastRenderedFrame() != gdwFrameCount)
 			return REFRESH_DELETE_ME;
 		if (age > BODY_LIFETIME)
@@ -189,21 +158,8 @@ int32_t SkinnedCharacterNode::RefreshBody(KRAbsoluteTime now)
 		m_Optics.Zoom(false);
 	m_Optics.ForgetSuspendedZoom();
 	CharacterBody::Refresh(now);
-	FollowRagDoll();
+	m_LimpBody.Follow();
 	return REFRESH_DONE;
-}
-
-bool SkinnedCharacterNode::IsRagDollMoving() const
-{
-	return gPhysicsManager->GetConstrainedBodyActive(m_Death.m_nRagDoll);
-}
-
-void SkinnedCharacterNode::FollowRagDoll()
-{
-	if (!IsRagDollMoving())
-		return;
-	SetPos(gPhysicsManager->GetConstrainedBodyRootPos(m_Death.m_nRagDoll));
-	gPhysicsManager->UpdateConstrainedBones(m_Death.m_nRagDoll, m_pMesh->EditBones(), m_World);
 }
 
 // ---- His team
@@ -233,7 +189,7 @@ void SkinnedCharacterNode::LeadFormation(KRAbsoluteTime now)
 
 void SkinnedCharacterNode::RefreshAnimations()
 {
-	if (!m_Death.m_bRagDollActive)
+	if (!m_LimpBody.HasFallen())
 		RefreshAnimState();
 	if (m_pMesh && m_nOverrideAnimation != SkinnedMultiMesh::NONE &&
 	    m_nOverrideAnimation != m_pMesh->GetLowerBodyCurrentAnim())
@@ -277,8 +233,7 @@ void SkinnedCharacterNode::PoseUpperBody()
 	if (!m_pMesh)
 		return;
 	const float pitch = GetPitchToShow() * RefreshAimShare();
-	UpdateCodeRecoil(GetNodeTime());
-	const HitFlinch::Angles &flinch = m_Flinch.m_afCodeRecoil;
+	const HitFlinch::Angles &flinch = m_Wounds.UpdateCodeRecoil(GetNodeTime());
 
 	if (m_nOverrideAnimation != SkinnedMultiMesh::NONE)
 		m_pMesh->SetUpperBodyTwistAndPitch(0, 0, 0);

@@ -5,7 +5,6 @@
 #include "engine/script/TimeManager.h"
 #include "game/ai/places/CoverPointManager.h"
 #include "game/ai/places/DoorwayNode.h"
-#include "game/flow/campaign/GameData.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -15,8 +14,6 @@ namespace
 {
 
 constexpr KRAbsoluteTime HOLD_TO_LIE_DOWN{1000};
-constexpr KRAbsoluteTime BETWEEN_MED_KITS{5000};
-constexpr int32_t BADLY_HURT = 40;
 
 } // namespace
 
@@ -146,7 +143,7 @@ void SkinnedCharacterNode::InputUnlean()
 
 void SkinnedCharacterNode::Pitch(float degrees)
 {
-	if (IsDead())
+	if (m_Wounds.IsDead())
 		return;
 	m_WaitIdle.Interrupt();
 	if (!GetCarrier() || !IsPlayer())
@@ -157,7 +154,7 @@ void SkinnedCharacterNode::Pitch(float degrees)
 
 void SkinnedCharacterNode::InputYaw(float degrees)
 {
-	if (IsDead() || m_AnimState.IsClimbing())
+	if (m_Wounds.IsDead() || m_AnimState.IsClimbing())
 		return;
 	m_WaitIdle.Interrupt();
 	if (!GetCarrier())
@@ -193,27 +190,6 @@ void SkinnedCharacterNode::InputBringGunUp()
 }
 
 // ---- Actions
-
-void SkinnedCharacterNode::InputSurrender()
-{
-	const bool hadSurrendered = m_AnimState.IsSurrendering();
-	DoInputAnimStateDesired(REQUEST_SURRENDER);
-	if (m_AnimState.IsSurrendering() && !hadSurrendered)
-		gGameData->PostTimeTagEvent(EVENT_ENEMY_SURRENDERED, GetName(), 0, m_Identity.m_nSurrenderPoints / 2);
-}
-
-// A kit only comforts.
-void SkinnedCharacterNode::InputUseMedKit(SkinnedCharacterNode &patient)
-{
-	const int32_t health = patient.GetHealth();
-	KRAbsoluteTime &lastHealed = patient.m_Health.m_tLastHealed;
-	if (m_Health.m_nMedKits == 0 || patient.IsDead() || health == 0 || health >= FULL_HEALTH ||
-	    lastHealed + BETWEEN_MED_KITS >= GetLastUpdateTime())
-		return;
-	lastHealed = GetLastUpdateTime();
-	if (health > 0)
-		patient.Speak(health < BADLY_HURT && !patient.GetAI() ? "corpsman_thankslong" : "corpsman_thanks");
-}
 
 void SkinnedCharacterNode::InputOpenDoor(const char *name)
 {

@@ -90,7 +90,7 @@ void SkinnedCharacterNode::TryToMove()
 	m_vMove.z += drop - std::exchange(m_Footing.m_fFloatBoneDrop, drop);
 	KeepToPath();
 
-	if (!GetCarrier() && !IsRagDollMoving() && m_pMesh->IsAnimating())
+	if (!GetCarrier() && !m_LimpBody.IsMoving() && m_pMesh->IsAnimating())
 	{
 		GiveWayToPush();
 		if (NeedsFloor())
@@ -170,7 +170,7 @@ bool SkinnedCharacterNode::NeedsFloor()
 		return true;
 
 	const AnimStateCharacter &state = m_AnimState;
-	if (GetHealth() <= 0 || state.IsMoving() || state.IsGoingProne() || state.IsRisingFromProne() || state.IsLeaned() ||
+	if (!IsConscious() || state.IsMoving() || state.IsGoingProne() || state.IsRisingFromProne() || state.IsLeaned() ||
 	    state.HasAction(ACTION_CROUCHING_DOWN | ACTION_STANDING_UP | ACTION_LEANING_IN) || state.IsSurrendering() ||
 	    state.IsCowering())
 		secondsLeft = SETTLING_SECONDS;
@@ -276,8 +276,8 @@ void SkinnedCharacterNode::SetMaxMove(int32_t limit)
 	m_Gait.m_nMaxMove = wounded ? 0 : limit;
 
 	HalvecsAI *brain = GetAI();
-	if (wounded && brain && GetHealth() <= DESPERATE_HEALTH && !(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD) &&
-	    !IsInVehicle())
+	if (wounded && brain && m_Wounds.GetHealth() <= DESPERATE_HEALTH &&
+	    !(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD) && !IsInVehicle())
 	{
 		const bool isCivilian = GetTeam() && GetTeam()->IsOn(SIDE_CIVILIAN); // who runs and hides as before
 		if (m_Identity.HasHvtNumber())

@@ -137,6 +137,19 @@ void SkinnedCharacterNode::DoStand()
 		DoInputAnimStateDesired(REQUEST_PUT_AWAY);
 }
 
+void SkinnedCharacterNode::GetBackOnFeet()
+{
+	static constexpr float LIFT = 46, FLOOR_TRACK_SECONDS = 20;
+	ResetRefreshCount();
+	SetNewAnimState(STATE_IDLE, 0);
+	SetLowerBodyRotation(0);
+	m_Facing.m_fYawInput = m_Facing.m_fPitchInput = m_Facing.m_fPitch = 0;
+
+	m_Footing = {.m_fFloorTrackTime = FLOOR_TRACK_SECONDS};
+	Move({0, 0, LIFT});
+	RegisterPhysics(OBJECT_CHARACTER);
+}
+
 // ---- Facing
 
 void SkinnedCharacterNode::CalculateOrientation()
@@ -266,7 +279,7 @@ void SkinnedCharacterNode::SetOverrideAnimation(const char *name)
 		m_nOverrideAnimation = SkinnedMultiMesh::NONE;
 		m_AnimState.PlayAgain();
 	}
-	else if (m_pMesh && !IsDead())
+	else if (m_pMesh && !m_Wounds.IsDead())
 	{
 		m_WaitIdle.StopPlayingWaitIdle();
 		m_nOverrideAnimation = gAnimationManager->AcquireAnimation(name, m_pMesh.get());

@@ -155,10 +155,10 @@ void Delete(Man &man, Arguments in)
 
 void ToggleSquadsGodMode(Man &man, Arguments)
 {
-	man.BeAGod(!man.IsAGod());
+	man.GetWounds().BeAGod(!man.GetWounds().IsAGod());
 	for (int32_t slot = 1; man.GetTeam() && slot < man.GetTeam()->GetMemberCount(); ++slot)
 		if (Man *mate = man.GetTeam()->GetMember(slot))
-			mate->BeAGod(man.IsAGod());
+			mate->GetWounds().BeAGod(man.GetWounds().IsAGod());
 }
 
 void EnterThirdPersonMode(Man &man, Arguments)
@@ -233,7 +233,7 @@ std::optional<int32_t> SkinnedCharacterNode::RunAnimationWord(const char *word, 
 	    {"reload", ANY, JUST<&Arms::FinishReload>},
 	    {Whole("partialreload"), ANY, JUST<&Arms::PartialReload>},
 	    {"part", ANY, NO_EFFECT},
-	    {"melee", ANY, JUST<&Man::DoMeleeStrike>},
+	    {"melee", ANY, JUST<&Arms::DoMeleeStrike>},
 	    {"dead", ANY, JUST<&Man::DoneDying>},
 	    {Whole("attack"), ANY,
 	     [](Man &man, Arguments)
@@ -286,9 +286,9 @@ std::optional<int32_t> SkinnedCharacterNode::RunBodyWord(const char *word, Argum
 	     [](Man &man, Arguments)
 	     {
 		     man.UnregisterPhysics();
-		     man.m_Death.m_nRagDoll = NO_SLOT; // it has gone too, and its number will be another's
+		     man.GetLimpBody().ForgetRagDoll();
 	     }},
-	    {"ragdoll", ANY, [](Man &man, Arguments) { man.RagDoll(true); }},
+	    {"ragdoll", ANY, [](Man &man, Arguments) { man.GetLimpBody().RagDoll(true); }},
 	    {"ray", AtMost(1, REFUSE), NO_EFFECT},
 	};
 	return RunWord(WORDS, *this, word, given);
@@ -301,7 +301,7 @@ std::optional<int32_t> SkinnedCharacterNode::RunLevelWord(const char *word, Argu
 	    {"die", ANY,
 	     [](Man &man, Arguments)
 	     { man.TakeDamage(DEADLY_DAMAGE, DAMAGE_FATE, man.GetPos(), nullptr, Attachment::NO_BONE, false); }},
-	    {Whole("sethealth"), Exactly(1), [](Man &man, Arguments in) { man.SetHealthLevel(in.Integer(0)); }},
+	    {Whole("sethealth"), Exactly(1), [](Man &man, Arguments in) { man.GetWounds().SetHealthLevel(in.Integer(0)); }},
 	    {"delete", ANY, CALL<Delete>},
 	    {Whole("invalid"), ANY, CALL<LeaveOperationArea>},
 	    {Whole("invisible"), ANY, [](Man &man, Arguments) { man.m_bInvisible = true; }},
@@ -319,8 +319,10 @@ std::optional<int32_t> SkinnedCharacterNode::RunLevelWord(const char *word, Argu
 		     if (man.GetTeam())
 			     man.GetTeam()->WarpTeamToLeader();
 	     }},
-	    {"godmode", ANY, [](Man &man, Arguments in) { Switch(man.m_Health.m_bGodMode, in); }},
-	    {"imgm", ANY, [](Man &man, Arguments) { man.BeAGod(!man.IsAGod()); }},
+	    {"godmode", ANY,
+	     [](Man &man, Arguments in)
+	     { man.GetWounds().BeAGod(in.Count() == 1 ? in.Boolean(0) : !man.GetWounds().IsAGod()); }},
+	    {"imgm", ANY, [](Man &man, Arguments) { man.GetWounds().BeAGod(!man.GetWounds().IsAGod()); }},
 	    {"imtg", ANY, CALL<ToggleSquadsGodMode>},
 	    {"imtr", ANY,
 	     [](Man &man, Arguments)

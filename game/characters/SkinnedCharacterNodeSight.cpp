@@ -1,5 +1,6 @@
 #include "game/characters/SkinnedCharacterNode.h"
 
+#include "engine/collision/CharacterOBB.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/HalvecsAI.h"
@@ -16,6 +17,7 @@ constexpr float HEAD_LIFT_DEGREES = 8;    // of his gaze, against the bone
 constexpr float SIGHT_BEHIND_MUZZLE = 30; // his line of sight begins there, and not beyond the wall that he leans on
 constexpr float HIDDEN_DISTANCE = 1;
 constexpr float WALL_PROBE_LENGTH = 50, WALL_PROBE_DEGREES = 36;
+constexpr float WHIZ_RADIUS = 10;
 } // namespace
 
 // ---- Seeing
@@ -82,7 +84,25 @@ bool SkinnedCharacterNode::HasNightVision() const
 	return m_Optics.CarriesNightVision() && m_Optics.IsNightVisionOn();
 }
 
-// ---- Being seen
+// ---- Being seen, and hit where he is drawn
+
+std::optional<TRIANGLE_COLLISION_DATA> SkinnedCharacterNode::SphereIntersectsNode(const Sweep &sweep)
+{
+	static constexpr float REACH = 60; // of a limb from the hip, in any pose
+	const CharacterOBB *boxes = GetCharacterOBB();
+	if (!IsVisible() || !(sweep.mask & GetSphereIntersectFlags()) || !boxes)
+		return {};
+	const KRMATRIX drawn = GetTransform() * Translation(GetRenderOffset());
+	if (!CapsuleIntersectsSphere(sweep, drawn.GetPos(), REACH))
+		return {};
+	return AsHit(boxes->RayIntersectsChOBB(drawn, sweep));
+}
+
+void SkinnedCharacterNode::TestForBulletWhiz(KRVECTOR3 from, KRVECTOR3 to, float radius)
+{
+	if (CapsuleIntersectsSphere({from, to - from, radius}, GetHeadPos(), WHIZ_RADIUS))
+		PlaySound("fx_ev_bulletby_random");
+}
 
 KRVECTOR3 SkinnedCharacterNode::GetSightPoint(SightPoint point) const
 {

@@ -14,12 +14,6 @@ constexpr float MOUSE_LOOK_HEIGHT = 80;
 
 // ---- Views that follow him
 
-void SkinnedCharacterNode::UponUnFocus()
-{
-	SetCameraType(CAMERA_THIRD_PERSON);
-	m_bFocused = false;
-}
-
 void SkinnedCharacterNode::ShowGameMessage(const char *key, uint32_t priority) const
 {
 	constexpr float MESSAGE_SECONDS = 3;

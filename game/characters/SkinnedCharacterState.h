@@ -3,7 +3,6 @@
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/foundation/KRTypes.h"
-#include "game/characters/Health.h"
 
 #include <array>
 #include <cstdint>
@@ -88,62 +87,6 @@ struct CharacterIdentity
 	bool m_bHvtType5 = false;
 	bool m_bHvtType6 = false;
 	bool m_bPlayerSpawn = false; // made by a spawner of players: he is refreshed while hidden, and never cleared away
-};
-
-// ---- Damage
-
-struct CharacterHealth
-{
-	int32_t m_nHealth = FULL_HEALTH;
-	float m_fHealthRegenRate = 0;  // a second, by the difficulty
-	float m_fHealthRegenDelay = 0; // seconds after a blow
-	KRAbsoluteTime m_tHealthRegen; // from when it comes back
-	KRScaledTime m_tLastDamage;
-	KRAbsoluteTime m_tLastHealed;
-	KRAbsoluteTime m_tRestrained; // or died
-	int32_t m_nMedKits = 0;
-	bool m_bGodMode = false;
-};
-
-struct CharacterDeath
-{
-	int32_t m_nRagDoll = -1; // slot in the physics
-	bool m_bRagDollActive = false;
-	bool m_bRestrained = false; // his capture has been credited
-};
-
-struct KillStreak
-{
-	int32_t m_nKillCount = 0;
-	KRAbsoluteTime m_tKillStreakStart;
-};
-
-// The upper body's bend under a hit: a quick kick, then a slower return.
-struct HitFlinch
-{
-	enum Angle
-	{
-		HEAD_PITCH,
-		HEAD_ROLL,
-		HEAD_YAW,
-		BODY_ROLL,
-		BODY_TWIST,
-		ANGLES
-	};
-	using Angles = std::array<float, ANGLES>;
-
-	bool IsRunning() const { return m_tCodeRecoilPhase != KRScaledTime(-1); }
-	void Kick(const Angles &change, KRScaledTime now); // from where it is
-	void Refresh(KRScaledTime now);                    // nothing while none runs
-
-	float m_fCodeRecoilKickTime = 0.07f; // seconds
-	float m_fCodeRecoilReturnTime = 0.15f;
-	Angles m_afCodeRecoil = {};
-	Angles m_afCodeRecoilStart = {};
-	Angles m_afCodeRecoilTarget = {};
-	Angles m_afCodeRecoilLimit = {45, 30, 50, 20, 30};
-	KRScaledTime m_tCodeRecoilPhase{-1};
-	bool m_bCodeRecoilKick = true; // the present or the next phase is the kick
 };
 
 // ---- Weapons

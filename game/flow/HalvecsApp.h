@@ -103,6 +103,10 @@ public:
 	void OfferSquadmate(bool offer);
 	void SquadmateDown();
 
+	// Losses of the squad (HalvecsAppLosses.cpp)
+	void ReportMateDown(const SkinnedCharacterNode &mate);
+	void ReportSquadDeath(SkinnedCharacterNode &member, SkinnedCharacterNode *killer); // who may be null
+
 	// The player's view (HalvecsAppViews.cpp). It lives from loading until play is left, and is the only one: every
 	// index finds it.
 	HalvecsViewPort *GetViewPort(uint32_t = 0) const { return m_pViewPort.Get(); }
@@ -187,6 +191,9 @@ private:
 	// HalvecsAppTeams.cpp
 	void LookThroughPlayer();
 	std::optional<int32_t> RunTeamWord(const char *word, Arguments given);
+
+	// HalvecsAppLosses.cpp
+	void HandlePlayerDeath(SkinnedCharacterNode &player, SkinnedCharacterNode *killer);
 
 	// HalvecsAppDialogs.cpp
 	void ShowPostedNotice();

@@ -68,7 +68,7 @@ void MakeMateSpeak(const HalvecsApp &app, int32_t line, int32_t slot = 1)
 void ProtectPlayer(HalvecsApp &app, Arguments in)
 {
 	if (SkinnedCharacterNode *player = app.GetLocalPlayer())
-		player->BeAGod(in.Boolean(0));
+		player->GetWounds().BeAGod(in.Boolean(0));
 }
 
 template <void (HalvecsApp::*TELL)(bool)>

@@ -329,10 +329,13 @@ void HalvecsViewPort::DrawHitDirections() const
 void HalvecsViewPort::DrawWounds() const
 {
 	const SkinnedCharacterNode *player = GetFocusCharacter();
-	if (!player || player->IsAGod() || player->GetHealth() <= 0 || player->GetHealth() >= FULL_HEALTH ||
-	    player->GetLastDamageTime() == KRScaledTime()) // what he has brought from the last map heals by itself
+	if (!player || player->GetWounds().IsAGod() || player->GetWounds().GetHealth() <= 0 ||
+	    player->GetWounds().GetHealth() >= FULL_HEALTH ||
+	    player->GetWounds().GetLastDamageTime() ==
+	        KRScaledTime()) // what he has brought from the last map heals by itself
 		return;
-	const int32_t spared = std::max(player->GetHealth() - WORST_WOUNDS, 0) * 255 / (FULL_HEALTH - WORST_WOUNDS);
+	const int32_t spared =
+	    std::max(player->GetWounds().GetHealth() - WORST_WOUNDS, 0) * 255 / (FULL_HEALTH - WORST_WOUNDS);
 	UseViewport();
 	m_pHitDirections->DrawImage(CELL_WOUNDS, {0, 0, 1, 1}, 0xFFFFFFFF - spared);
 }

@@ -107,7 +107,7 @@ ReticleContext ClassifyCharacter(const SkinnedCharacterNode &other, const Skinne
 		return CONTEXT_NONE;
 	if (squad && squad == other.GetTeam())
 		return CONTEXT_FRIEND;
-	if (other.IsDead())
+	if (other.GetWounds().IsDead())
 		return !other.IsHumanPlayer() && other.GetArms().HasAmmo() ? CONTEXT_BODY : CONTEXT_NONE;
 	if (!player)
 		return CONTEXT_NONE;
@@ -177,7 +177,8 @@ Label NameCharacter(const SkinnedCharacterNode &character)
 	static constexpr const char *TARGETS[] = {"hvt_spade", "hvt_club", "hvt_diamond", "hvt_heart", "hvt_joker"};
 	const std::string_view name = character.GetName();
 	if (const PlatoonMember *mate = gGameData->GetPlatoon().GetRealName(character.GetName()))
-		return {mate->displayName, TranslateWithNumbers("health_fmt", {std::max(character.GetHealth(), 0)})};
+		return {mate->displayName,
+		        TranslateWithNumbers("health_fmt", {std::max(character.GetWounds().GetHealth(), 0)})};
 	if (const int32_t target = character.GetIdentity().m_nHVT; target >= 0 && target < std::ssize(TARGETS))
 	{
 		const std::string wanted = TARGETS[target] + std::string("_title");
@@ -234,7 +235,7 @@ ReticleContext HalvecsViewPort::ReticleContextFromNode(Node *node) const
 void HalvecsViewPort::FindReticleOverNode()
 {
 	const SkinnedCharacterNode *player = GetFocusCharacter();
-	if (!player || player->GetHealth() <= 0 || !player->IsVisible())
+	if (!player || player->GetWounds().GetHealth() <= 0 || !player->IsVisible())
 	{
 		if (player)
 			SetGameHintText(nullptr, 0);

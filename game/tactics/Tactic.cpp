@@ -111,7 +111,7 @@ float Tactic::GetSurity() const
 
 bool Tactic::IsStressed() const
 {
-	return m_Character.GetShotStress() > m_AI.GetStressThreshold();
+	return m_Character.GetWounds().GetShotStress() > m_AI.GetStressThreshold();
 }
 
 bool Tactic::IsWalking() const

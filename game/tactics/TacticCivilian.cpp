@@ -17,7 +17,7 @@ bool TacticCivilian::HasCauseForFright(HalvecsAI &ai)
 {
 	const SkinnedCharacterNode &self = ai.GetCharacter();
 	const AITarget *noticed = ai.GetHighestSurityTarget();
-	return self.GetShotStress() > GetConstant("CivilianShotStressToReact") ||
+	return self.GetWounds().GetShotStress() > GetConstant("CivilianShotStressToReact") ||
 	       (noticed && noticed->GetNode()->IsOnPlayerSide() &&
 	        Distance(noticed->GetNode()->GetPos(), self.GetPos()) < GetConstant("CivilianDistFromHalvecToReact")) ||
 	       (self.GetTeam() && self.GetTeam()->AnyOtherMemberFleeing(&self));

@@ -93,7 +93,7 @@ void Tactic::UseCover(KRAbsoluteTime now, uint32_t uses)
 	{ m_tNextPop = now + KRAbsoluteTime::FromSeconds(GetConstant(least) + RandomShare()); };
 	if (!m_bPoppedOut)
 	{
-		if (m_Character.GetShotStress() >= m_AI.GetStressThreshold() || body.IsReloading() ||
+		if (m_Character.GetWounds().GetShotStress() >= m_AI.GetStressThreshold() || body.IsReloading() ||
 		    GetSurity() >= SEEN_FROM_HIDING || !isTime)
 			m_bFaceCoverDir = false;
 		else if (!IsBetweenLeans(body) && PopOutOfCover())

@@ -139,7 +139,7 @@ void TacticEngage::EngagedGoToCover(KRAbsoluteTime now)
 	if (IsLimpingAlong())
 		return LookAround();
 
-	const bool calm = m_Character.GetShotStress() < m_AI.GetStressThreshold();
+	const bool calm = m_Character.GetWounds().GetShotStress() < m_AI.GetStressThreshold();
 	bool fires = true, sprints = false;
 	if (m_AI.GetDiscipline() > m_Tuning.fGotoCoverDisciplineCheck)
 	{

@@ -50,7 +50,7 @@ void TacticFollowPath::DecideTactic(KRAbsoluteTime)
 	constexpr float THREATENING = 0.3f;
 	if (ReactToGrenade())
 		return;
-	if (GetSurity() > THREATENING || m_Character.GetShotStress() > THREATENING)
+	if (GetSurity() > THREATENING || m_Character.GetWounds().GetShotStress() > THREATENING)
 		m_AI.SetWantedTactic(m_dwReaction);
 	else if (GetTeam() && GetTeam()->IsOn(SIDE_CIVILIAN) && TacticCivilian::HasCauseForFright(m_AI))
 		m_AI.SetWantedTactic(TACTIC_CIVILIAN);

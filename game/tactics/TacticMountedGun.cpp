@@ -95,7 +95,8 @@ void TacticFind::DecideTactic(KRAbsoluteTime now)
 	                          ORDER_GRENADES, ORDER_COVER}))
 		return StopMusic();
 
-	const bool isUnderFire = (isOurs && GetTeam()->IsInCombat(now)) || m_Character.GetShotStress() >= UNDER_FIRE;
+	const bool isUnderFire =
+	    (isOurs && GetTeam()->IsInCombat(now)) || m_Character.GetWounds().GetShotStress() >= UNDER_FIRE;
 	if (!isUnderFire || (m_AI.GetMorale() >= BOLD && Distance(GetPos(), m_pVehicle.Get()->GetPos()) <= LAST_DASH))
 		return;
 	if (!isOurs)

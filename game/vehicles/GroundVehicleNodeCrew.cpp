@@ -28,7 +28,7 @@ void SitDown(SkinnedCharacterNode &character, int32_t animation)
 bool SeesTarget(const SkinnedCharacterNode &gunner)
 {
 	const AITarget *target = !gunner.IsPlayer() && gunner.GetAI() ? gunner.GetAI()->GetAimTarget() : nullptr;
-	return target && target->m_fSurity >= AITarget::TRACKED && !target->GetNode()->IsDead();
+	return target && target->m_fSurity >= AITarget::TRACKED && !target->GetNode()->GetWounds().IsDead();
 }
 } // namespace
 
@@ -257,7 +257,7 @@ void GroundVehicleNode::UpdateCombat(KRAbsoluteTime now)
 	if (IsDestroyed() || m_bFriendlyUnmanned)
 		return;
 	for (VehicleMount &mount : m_File.aMounts)
-		if (mount.pGunner && mount.pGunner.Get()->IsDead())
+		if (mount.pGunner && mount.pGunner.Get()->GetWounds().IsDead())
 		{
 			Vacate(mount);
 			m_Crew.bWantsGunner = false;

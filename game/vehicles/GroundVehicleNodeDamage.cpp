@@ -243,10 +243,9 @@ void GroundVehicleNode::KillOccupants(const KRVECTOR3 *push)
 		Vacate(mount); // one who was still on his way here lives
 		if (!gunner)
 			continue;
-		gunner->DetachFrom(gunner->IsAGod()); // the dead fly from where they sat
+		gunner->DetachFrom(gunner->GetWounds().IsAGod()); // the dead fly from where they sat
 		const KRVECTOR3 origin = mount.pGunMount ? mount.pGunMount.Get()->GetPos() : GetPos();
-		const KRVECTOR3 force =
-		    SkinnedCharacterNode::CalcRagdollForce(MakeShockWave(origin, UP_AND_BACK), CREW_DISTANCE);
+		const KRVECTOR3 force = LimpBody::CalcRagdollForce(MakeShockWave(origin, UP_AND_BACK), CREW_DISTANCE);
 		gunner->TakeDamage(FATAL_DAMAGE, DAMAGE_ROCKET, WORLD_UP, push ? push : &force, -1, false);
 	}
 }
@@ -259,14 +258,14 @@ void GroundVehicleNode::HurtBystanders()
 	for (const Handle<SkinnedCharacterNode> &found : FindCharactersWithin(BLAST_RANGE))
 	{
 		SkinnedCharacterNode *victim = found.Get();
-		if (!victim || victim->IsDead() || victim->IsDeletionPending())
+		if (!victim || victim->GetWounds().IsDead() || victim->IsDeletionPending())
 			continue;
 		const float distance =
 		    SphereToBoxDistance(victim->GetPos(), 0, m_World, box->placement.GetPos(), box->halfSize);
 		const float share = std::clamp((BLAST_RANGE - distance) / (BLAST_RANGE - FULL_BLAST_RANGE), 0.0f, 1.0f);
-		const int32_t before = victim->GetHealth();
+		const int32_t before = victim->GetWounds().GetHealth();
 		victim->TakeDamage(BLAST_DAMAGE * share, DAMAGE_MISSILE, GetPos(), nullptr, -1, false);
-		gAIManager->ReactToShot(victim, victim, before, victim->GetHealth());
+		gAIManager->ReactToShot(victim, victim, before, victim->GetWounds().GetHealth());
 	}
 }
 

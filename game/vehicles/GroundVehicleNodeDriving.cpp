@@ -333,7 +333,8 @@ void GroundVehicleNode::ShoveBystanders()
 		SkinnedCharacterNode &man = *found.Get();
 		const float hip = man.GetPos().z - GetPos().z;
 		KRVECTOR3 outside = man.GetPos();
-		if (man.GetCarrier() || man.IsDead() || hip < 0 || hip > HIGHEST_HIP || !PushPointOutsidePathingBox(&outside))
+		if (man.GetCarrier() || man.GetWounds().IsDead() || hip < 0 || hip > HIGHEST_HIP ||
+		    !PushPointOutsidePathingBox(&outside))
 			continue;
 		const KRVECTOR3 way = Flat(outside - man.GetPos());
 		man.Push(Normalized(way), Normalized(way) * std::min(Length(way), FASTER * speed * GetFrameSeconds()));

@@ -35,7 +35,7 @@ struct CarelessPlayer : GameTest, Logbook, ScriptedPlayer
 		EXPECT_NE(ReadScreen().find(Translate(reason)), std::string::npos) << ReadScreen();
 		ASSERT_TRUE(Restart());
 		EXPECT_EQ(gGameData->GetCheckpoint(), checkpoint);
-		EXPECT_EQ(Self().GetHealth(), FULL_HEALTH);
+		EXPECT_EQ(Self().GetWounds().GetHealth(), FULL_HEALTH);
 	}
 };
 } // namespace

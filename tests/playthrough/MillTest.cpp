@@ -57,7 +57,7 @@ TEST_F(MillByNight, AMateLeftInTheCellarIsFetchedAndTheMapEndsSlowly)
 		return mate != nullptr;
 	};
 	ASSERT_TRUE(Until(hasCompany, 60));
-	mate->SetHealthLevel(0);
+	mate->GetWounds().SetHealthLevel(0);
 	Pause(3);
 	ASSERT_TRUE(app.GetLocalTeam().HasCasualty());
 	EXPECT_TRUE(Follow(*this, MILL_ROUTE));

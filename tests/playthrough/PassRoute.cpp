@@ -86,7 +86,8 @@ bool DrawAGrenade(ScriptedPlayer &he)
 	he.Hold(Control::Sprint, true);
 	const bool there = he.WalkTo(140.4f, 11) && he.WalkTo(143.7f, 7.6f);
 	he.Hold(Control::Sprint, false);
-	for (int looks = 0; there && looks < 4 && !isComing() && he.Self().GetHealth() > FULL_HEALTH / 2; ++looks)
+	for (int looks = 0; there && looks < 4 && !isComing() && he.Self().GetWounds().GetHealth() > FULL_HEALTH / 2;
+	     ++looks)
 	{
 		he.Tap(Control::Crouch);
 		he.Until(isComing, 5);

@@ -76,7 +76,7 @@ TEST_F(Pass, IsShelledAgainAfterARestartSlowly)
 	{
 		Tap(Control::FollowOrHold);
 		WalkTo(30, 5);
-		ASSERT_TRUE(Until([] { return Self().GetHealth() < FULL_HEALTH; }, 20)) << tries;
+		ASSERT_TRUE(Until([] { return Self().GetWounds().GetHealth() < FULL_HEALTH; }, 20)) << tries;
 		gGameData->FailMap(FAIL_LEFT_AREA, 0);
 		ASSERT_TRUE(Restart());
 	}

@@ -47,7 +47,7 @@ bool BreakTheCrates(ScriptedPlayer &he)
 	MUST(he.WalkTo(9.25f, 23.2f));
 	MUST(he.Climb({9.9f, 23.2f, 5.5f}, Control::Backward));
 	MUST(he.WalkTo(17, 12) && he.WalkTo(20, 10.8f) && he.WalkTo(25.5f, 11));
-	MUST(he.Self().GetHealth() == FULL_HEALTH);
+	MUST(he.Self().GetWounds().GetHealth() == FULL_HEALTH);
 
 	he.Tap(Control::Zoom, 0.5f);
 	MUST(he.Self().GetOptics().IsZoomed() && ShootCrate(he, 23));

@@ -110,10 +110,10 @@ bool LeavesItToHisMen(KRVECTOR3 target)
 		       (HasFiredWithin(*mate, 2) || ScriptedPlayer::GetDistanceTo(ScriptedPlayer::Feet(*mate)) < AT_HAND);
 	};
 	const auto isTheirs = [=](const SkinnedCharacterNode *enemy)
-	{ return enemy->GetHealth() < NEARLY_DOWN && Distance(ScriptedPlayer::Middle(*enemy), target) < 1; };
+	{ return enemy->GetWounds().GetHealth() < NEARLY_DOWN && Distance(ScriptedPlayer::Middle(*enemy), target) < 1; };
 	const float seconds = std::ranges::any_of(ScriptedPlayer::GetPeople(SIDE_ENEMY), isTheirs) ? 9 : 2;
 	const SkinnedCharacterNode &self = ScriptedPlayer::Self();
-	return self.GetHealth() > HARDLY_HURT && !self.IsInVehicle() && HasFiredWithin(self, seconds) &&
+	return self.GetWounds().GetHealth() > HARDLY_HURT && !self.IsInVehicle() && HasFiredWithin(self, seconds) &&
 	       std::ranges::any_of(self.GetTeam()->GetMembers(), canHelp);
 }
 
@@ -159,7 +159,7 @@ bool ScriptedPlayer::Fight()
 {
 	if (!IsPlaying())
 		return false;
-	if (const bool hurt = m_Manner.ducks && Self().GetHealth() < BADLY_HURT;
+	if (const bool hurt = m_Manner.ducks && Self().GetWounds().GetHealth() < BADLY_HURT;
 	    std::exchange(m_bDucked, hurt) != hurt && Self().GetAnimState().IsCrouched() != hurt)
 		Tap(Control::Crouch, 0);
 	const std::optional<KRVECTOR3> target = IsPlaying() ? FindClearShot() : std::nullopt;
@@ -256,7 +256,7 @@ bool ScriptedPlayer::Comb(std::initializer_list<KRVECTOR3> places, const Conditi
 
 bool ScriptedPlayer::Rest()
 {
-	return HoldOut([] { return Self().GetHealth() == FULL_HEALTH; }, 30);
+	return HoldOut([] { return Self().GetWounds().GetHealth() == FULL_HEALTH; }, 30);
 }
 
 bool ScriptedPlayer::MakeGiveUp(const char *name)

@@ -75,15 +75,15 @@ TEST_F(TwoPlayers, TheSecondJoinsAimsAndFiresAndIsThereAgainAfterARestartAndInTh
 	    SoldierScene::AddCharacter("rifleman", "enemy", SoldierScene::ENEMY_TEAM, place, 0, Self().GetScene());
 	ASSERT_TRUE(LookAt((Lerp(enemy.GetPos(), enemy.GetHeadPos(), 0.5f) - right * 50) / UNITS_PER_METRE));
 	SecondFires();
-	EXPECT_EQ(enemy.GetHealth(), FULL_HEALTH);
-	for (int nudges = 0; nudges < 15 && enemy.GetHealth() == FULL_HEALTH; ++nudges)
+	EXPECT_EQ(enemy.GetWounds().GetHealth(), FULL_HEALTH);
+	for (int nudges = 0; nudges < 15 && enemy.GetWounds().GetHealth() == FULL_HEALTH; ++nudges)
 	{
 		second->Push(SDL_CONTROLLER_AXIS_RIGHTX, SDL_JOYSTICK_AXIS_MAX);
 		Pause(0.04f);
 		second->Push(SDL_CONTROLLER_AXIS_RIGHTX, 0);
 		SecondFires();
 	}
-	EXPECT_LT(enemy.GetHealth(), FULL_HEALTH);
+	EXPECT_LT(enemy.GetWounds().GetHealth(), FULL_HEALTH);
 	SecondTaps(SDL_CONTROLLER_BUTTON_X);
 	EXPECT_TRUE(Until([&] { return Rifleman().GetAnimState().IsReloading(); }, 1));
 

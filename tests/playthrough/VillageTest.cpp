@@ -32,8 +32,8 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 	const int32_t rounds = Self().GetArms().GetPrimaryWeapon()->GetRoundsInClip();
 
 	for (SkinnedCharacterNode *mate : app.GetLocalTeam().GetMembers())
-		mate->BeAGod(mate != &Self()); // the nest's gun reaches them in the street
-	Tap(Control::FollowOrHold);        // the squad stays behind, and holds its fire
+		mate->GetWounds().BeAGod(mate != &Self()); // the nest's gun reaches them in the street
+	Tap(Control::FollowOrHold);                    // the squad stays behind, and holds its fire
 	Tap(Control::OpenOrHoldFire);
 	ASSERT_TRUE(WalkTo(28, 17.5f));
 	ASSERT_TRUE(WalkTo(39, 17.3f)) << "he has time to think again";

@@ -145,7 +145,7 @@ CoverPoint *CoverPointManager::RestrictListNoTeammateInRadius(const SkinnedChara
 	if (!character.GetTeam())
 		return nullptr;
 	for (const SkinnedCharacterNode *mate : character.GetTeam()->GetMembers())
-		if (mate != &character && mate->GetHealth() > 0)
+		if (mate != &character && mate->GetWounds().GetHealth() > 0)
 			RestrictListNotInRadius(mate->GetPos(), radius);
 	return GetBestCandidate();
 }

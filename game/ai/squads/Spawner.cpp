@@ -58,7 +58,7 @@ void SendAway(SkinnedCharacterNode &character)
 {
 	HalvecsAI *brain = character.GetAI();
 	const Team *team = character.GetTeam();
-	if (!brain || !team || team->IsOn(SIDE_PLAYER) || character.GetHealth() <= 0)
+	if (!brain || !team || team->IsOn(SIDE_PLAYER) || character.GetWounds().GetHealth() <= 0)
 		return;
 	if (team->IsOn(SIDE_ENEMY) && brain->GetTacticType() != TACTIC_SURRENDER)
 		gAIManager->ReactToDefeatedAI(character);
@@ -142,7 +142,8 @@ void Spawner::CheckSpawn()
 
 	if (GroundVehicleNode *vehicle = GetVehicle(); vehicle && !vehicle->IsVisible())
 		ShowVehicle(*vehicle);
-	else if (SkinnedCharacterNode *waiting = GetCharacter(); waiting && !waiting->IsDead() && !waiting->IsVisible())
+	else if (SkinnedCharacterNode *waiting = GetCharacter();
+	         waiting && !waiting->GetWounds().IsDead() && !waiting->IsVisible())
 		ShowCharacter(*waiting);
 	else if (m_pAirStrike)
 		LaunchAirStrike();

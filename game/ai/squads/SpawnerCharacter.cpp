@@ -159,7 +159,7 @@ SkinnedCharacterNode *Spawner::CreateSpawnCharacter(bool now)
 		return nullptr;
 	const bool resurrected = GetCharacter();
 	if (resurrected)
-		GetCharacter()->Resurrect();
+		GetCharacter()->GetWounds().Resurrect();
 	else
 		m_pCharacter = gCharacterManager->AcquireCharacter(m_nProfile, m_Spawn.sName.c_str());
 	SkinnedCharacterNode *character = GetCharacter();
@@ -209,7 +209,7 @@ void Spawner::Enlist(SkinnedCharacterNode &character)
 	if (!counted && character.GetTeam() && character.GetTeam()->IsOn(SIDE_CIVILIAN))
 		++gGameData->GetLevelCounts().civiliansSpawned;
 	if (const PlayerStats *carried = GetCarriedState())
-		character.SetCarriedHealth(carried->carriedHealth);
+		character.GetWounds().SetCarriedHealth(carried->carriedHealth);
 }
 
 void Spawner::PutInPlace(SkinnedCharacterNode &character) const
@@ -250,7 +250,7 @@ void Spawner::Outfit(SkinnedCharacterNode &character) const
 		uint32_t &kept = gGameData->GetSupport().medKitsLeft;
 		loadout.nMedKits = kept = carried ? kept : loadout.nMedKits;
 	}
-	character.SetMedKits(loadout.nMedKits);
+	character.GetArms().SetMedKits(loadout.nMedKits);
 	character.GetIdentity().m_nArmor = loadout.dwArmor;
 	character.GetOptics().SetNightVision(loadout.bNightVision || m_Spawn.nTeam == PLAYER_TEAM);
 }

@@ -95,7 +95,7 @@ void Spawner::ListCharacter(Record &record)
 Spawner::SavedState Spawner::NoteCharacter()
 {
 	SkinnedCharacterNode *character = GetCharacter();
-	const bool inPlay = character && m_bAlive && m_bSpawned && character->GetHealth() > 0;
+	const bool inPlay = character && m_bAlive && m_bSpawned && character->GetWounds().GetHealth() > 0;
 	if (inPlay && (character->IsInPlayerTeam() || IsHalvecSniper(*this)))
 		m_Settings.dwCheckpoint = 0;
 	if (GetCheckpoint() != 0)
@@ -153,7 +153,7 @@ void Spawner::RestoreCharacter(SkinnedCharacterNode &character) const
 	}
 	if (IsHalvecSniper(character))
 	{
-		character.BeAGod(true);
+		character.GetWounds().BeAGod(true);
 		gGameData->SetSniperCallInProgress(false);
 	}
 }

@@ -40,7 +40,7 @@ bool ShowsCombat(const SkinnedCharacterNode &member, KRAbsoluteTime now)
 		const AnimStateCharacter &enemy = target->GetNode()->GetAnimState();
 		return !enemy.IsCowering() && !enemy.IsSurrendering();
 	}
-	return (member.GetShotStress() >= STRESS_OF_COMBAT && !member.IsDead()) ||
+	return (member.GetWounds().GetShotStress() >= STRESS_OF_COMBAT && !member.GetWounds().IsDead()) ||
 	       now - member.GetLastShotTime() < SHOT_LINGERS;
 }
 
@@ -147,7 +147,7 @@ int32_t Team::GetNumMembersActive() const
 
 int32_t Team::GetNumMembersAlive() const
 {
-	return CountMembers(*this, [](auto &member) { return !member.IsDead(); });
+	return CountMembers(*this, [](auto &member) { return !member.GetWounds().IsDead(); });
 }
 
 int32_t Team::GetNumMembersConscious() const
@@ -165,8 +165,8 @@ int32_t Team::GetNumMembersInTactic(uint32_t tactic) const
 	const auto counts = [&](const SkinnedCharacterNode &member)
 	{
 		const HalvecsAI *brain = member.GetAI();
-		if (member.IsDead() || !brain)
-			return !member.IsDead();
+		if (member.GetWounds().IsDead() || !brain)
+			return !member.GetWounds().IsDead();
 		return brain->GetTactic() && brain->GetTacticType() == tactic &&
 		       (brain->IsActive() || !gHalvecsApp->IsActiveSquadmate(&member));
 	};
@@ -178,7 +178,7 @@ int32_t Team::GetPositionInTeam(const SkinnedCharacterNode *character, uint32_t 
 	int32_t position = 0;
 	for (const SkinnedCharacterNode *member : GetMembers())
 	{
-		if (member->IsDead())
+		if (member->GetWounds().IsDead())
 			continue;
 		if (member == character)
 			return position;
@@ -241,7 +241,7 @@ SkinnedCharacterNode *Team::GetUnhealthiestMember() const
 {
 	SkinnedCharacterNode *weakest = nullptr;
 	for (SkinnedCharacterNode *member : GetMembers())
-		if (!weakest || member->GetHealth() < weakest->GetHealth())
+		if (!weakest || member->GetWounds().GetHealth() < weakest->GetWounds().GetHealth())
 			weakest = member;
 	return weakest;
 }
@@ -308,7 +308,8 @@ bool Team::AnyTeammateCloserToLadderIsGoingToGetOnIt(int32_t slot, const LadderN
 
 bool Team::HasTakenDamageWithinTime(float seconds) const
 {
-	const auto wasHurt = [&](const SkinnedCharacterNode &member) { return member.HasTakenDamageWithinTime(seconds); };
+	const auto wasHurt = [&](const SkinnedCharacterNode &member)
+	{ return member.GetWounds().HasTakenDamageWithinTime(seconds); };
 	return AnyOther(*this, nullptr, wasHurt);
 }
 

@@ -48,7 +48,7 @@ Alarm GetAlarmFor(const SkinnedCharacterNode &hostile)
 void Team::HandleAffecter(const char *affecter, const SkinnedCharacterNode *except)
 {
 	for (const SkinnedCharacterNode *member : GetMembers())
-		if (member != except && member->GetAI() && member->IsVisible() && !member->IsDead())
+		if (member != except && member->GetAI() && member->IsVisible() && !member->GetWounds().IsDead())
 			member->GetAI()->HandleAffecter(affecter);
 }
 
@@ -104,7 +104,10 @@ void Team::ReactToFriendlySupportFire(uint32_t delayMilliseconds)
 	if (!IsOn(SIDE_PLAYER) || !leader)
 		return;
 	const auto isNear = [&](const SkinnedCharacterNode &mate)
-	{ return mate.GetAI() && !mate.IsDead() && Distance(mate.GetPos(), leader->GetPos()) <= CHEERING_DISTANCE; };
+	{
+		return mate.GetAI() && !mate.GetWounds().IsDead() &&
+		       Distance(mate.GetPos(), leader->GetPos()) <= CHEERING_DISTANCE;
+	};
 	SayLater(DrawMember(*this, isNear), "mgtaf", delayMilliseconds);
 }
 

@@ -109,7 +109,7 @@ TEST(AIManager, NobodyHasTwoBrainsAndNoneOutlivesHisMan)
 	scene.Command("aim.addai(man200)");
 	EXPECT_NE(men[200]->GetAI(), nullptr);
 
-	men[9]->SetHealthLevel(DEAD_HEALTH);
+	men[9]->GetWounds().SetHealthLevel(DEAD_HEALTH);
 	scene.Step();
 	EXPECT_EQ(men[9]->GetAI(), nullptr);
 	EXPECT_EQ(gAIManager->GetNumBrains(), AIManager::MAX_BRAINS - 1);
@@ -122,7 +122,7 @@ TEST(AIManager, AWantedManHoldsEveryCheckpointUntilHeIsDown)
 	EXPECT_TRUE(gAIManager->GetAllCheckpointAICleared(1)) << "no spawner of that checkpoint has made him";
 	man.GetIdentity().m_nHVT = 0;
 	EXPECT_FALSE(gAIManager->GetAllCheckpointAICleared(1));
-	man.SetHealthLevel(0);
+	man.GetWounds().SetHealthLevel(0);
 	EXPECT_TRUE(gAIManager->GetAllCheckpointAICleared(1));
 }
 
@@ -138,8 +138,9 @@ TEST(AIManager, TheSameFightTwiceIsTheSameToTheLastBit)
 		for (const auto &handle : soldiers)
 			if (const SkinnedCharacterNode *man = handle.Get())
 			{
-				state.insert(state.end(), {man->GetPos().x, man->GetPos().y, man->GetYaw(), man->GetShotStress()});
-				health += man->GetHealth();
+				state.insert(state.end(),
+				             {man->GetPos().x, man->GetPos().y, man->GetYaw(), man->GetWounds().GetShotStress()});
+				health += man->GetWounds().GetHealth();
 			}
 		EXPECT_LT(health, 6 * FULL_HEALTH) << "else it was no fight";
 		return state;

@@ -40,7 +40,7 @@ struct WatchedDuel : Watch
 	explicit WatchedDuel(KRVECTOR3 place = {600, 0, 0}) : player(AddPlayer(place, 90))
 	{
 		Arm(player, "rifle_m16");
-		player.BeAGod(true);
+		player.GetWounds().BeAGod(true);
 	}
 	int32_t CountShots(float seconds)
 	{
@@ -249,9 +249,9 @@ TEST(Gunnery, DrawsHisPistolWhenTheLastMagazineIsEmpty)
 TEST(Gunnery, StrikesOneWhoIsAtArmsLength)
 {
 	WatchedDuel scene({40, 0, 0});
-	scene.player.BeAGod(false);
+	scene.player.GetWounds().BeAGod(false);
 	EXPECT_EQ(scene.CountShots(2), 0);
-	EXPECT_LT(scene.player.GetHealth(), FULL_HEALTH);
+	EXPECT_LT(scene.player.GetWounds().GetHealth(), FULL_HEALTH);
 }
 
 TEST(Gunnery, FiresNoRocketIntoAWallThatIsNearHim)

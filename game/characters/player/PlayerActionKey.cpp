@@ -75,9 +75,9 @@ void PlayerOrders::UseNode(Node &node, float distance)
 void PlayerOrders::UseCharacter(const SkinnedCharacterNode &other, float distance)
 {
 	const bool givesUp = other.GetAnimState().IsSurrendering() || other.GetAnimState().IsCowering();
-	if (other.GetHealth() > 0 && givesUp && m_Man.IsHostileTo(other) && distance <= REACH_TO_RESTRAIN)
+	if (other.GetWounds().GetHealth() > 0 && givesUp && m_Man.IsHostileTo(other) && distance <= REACH_TO_RESTRAIN)
 		m_Man.ExecuteCommand(COMMAND_RESTRAIN, other.GetName());
-	else if (other.GetHealth() <= 0 && distance <= REACH)
+	else if (other.GetWounds().GetHealth() <= 0 && distance <= REACH)
 	{
 		m_Man.ExecuteCommand(COMMAND_PILLAGE, other.GetName());
 		gHalvecsApp->FindViewPort(&m_Man)->ClearCursorOverNode();

@@ -153,7 +153,7 @@ void PlayerOrders::RemarkOnAim(KRAbsoluteTime now)
 	if (hasJustPassed(tuning.fSpeakYourSisterDelay) && !m_Man.GetOptics().IsZoomed() && !target->IsOnPlayerSide() &&
 	    RandomShare() < tuning.fSpeakYourSisterChance)
 		m_Man.LetNearestMateSay("ambient_sister");
-	if (hasJustPassed(tuning.fSpeakFlaggingDelay) && target->GetHealth() > 0 && target->IsOnPlayerSide() &&
+	if (hasJustPassed(tuning.fSpeakFlaggingDelay) && target->GetWounds().GetHealth() > 0 && target->IsOnPlayerSide() &&
 	    Dot(target->GetLookDirection(), m_Man.GetLookDirection()) < 0)
 		target->ExecuteCommand(COMMAND_SPEAK, "ambient_flagging");
 }

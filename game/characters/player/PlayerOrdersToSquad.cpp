@@ -62,7 +62,7 @@ const char *NameTarget(Node &node, const Team &squad)
 
 Team *PlayerOrders::GetSquadToOrder() const
 {
-	return m_Man.IsDead() ? nullptr : m_Man.GetTeam();
+	return m_Man.GetWounds().IsDead() ? nullptr : m_Man.GetTeam();
 }
 
 Node *PlayerOrders::GetReticleObject() const

@@ -105,7 +105,7 @@ TEST_F(ArmedMan, HoweverHeFumblesHisPostureEndsUpWithTheWeaponThatHeChoseSlow)
 		KRSeedRand(seed);
 		app.InitTeams();
 		Man &player = AddArmedPlayer(seed % 2 ? "rifle_m203" : "rifle_m590");
-		player.BeAGod(true);
+		player.GetWounds().BeAGod(true);
 		for (int i = 0; i < 10; ++i)
 		{
 			const BodyCommand command = COMMANDS[KRRand() % std::size(COMMANDS)];
@@ -306,7 +306,7 @@ TEST_F(ArmedMan, ARefillServesTheWholeSquadAndCapsOnlyGrenades)
 {
 	Man &player = AddArmedPlayer(), &gunner = AddMate("gunner", {0, 100, 0}), &down = AddMate("down", {0, 200, 0});
 	const WeaponNode &rifle = *player.GetArms().GetPrimaryWeapon(), &gun = Arm(gunner, "rifle_m249");
-	down.SetHealthLevel(-10);
+	down.GetWounds().SetHealthLevel(-10);
 	player.GetArms().LoadStartingAmmoClips(0, 1, 0, 9, 0, true);
 	EXPECT_EQ(player.GetArms().GetAmmunition().Get(AMMO_SMOKE_GRENADE), 2); // not lowered
 
@@ -410,7 +410,7 @@ TEST_F(ArmedMan, MovingSpoilsHisAccuracyAndAStanceSteadiesIt)
 TEST_F(ArmedMan, AGrenadeLeavesOnceHoweverItIsThrownAndHeGoesBackToHisGun)
 {
 	Man &player = AddArmedPlayer();
-	player.BeAGod(true);
+	player.GetWounds().BeAGod(true);
 	player.GetArms().GetAmmunition().Set(AMMO_FRAG_GRENADE, 4);
 	const auto expectOneGrenade = [&](const WeaponNode *gunAfterwards)
 	{

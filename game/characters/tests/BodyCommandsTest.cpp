@@ -35,7 +35,7 @@ protected:
 		man->GetArms().SetFragGrenade(gWeaponManager->AcquireWeapon("grenade_m67", "frag", true));
 		man->GetArms().SetSmokeGrenade(gWeaponManager->AcquireWeapon("grenade_m8hc", "smoke", true));
 		man->GetArms().LoadStartingAmmoClips(9, 9, 9, 9, 9, false);
-		man->BeAGod(true);
+		man->GetWounds().BeAGod(true);
 		scene.Run(1);
 	}
 
@@ -224,7 +224,7 @@ TEST_F(BodyCommands, TheAnswerSaysWhetherHeHasTakenTheCommand)
 	}
 
 	scene.Command("other.die()");
-	ASSERT_TRUE(other.IsDead());
+	ASSERT_TRUE(other.GetWounds().IsDead());
 	EXPECT_TRUE(other.ExecuteCommand(FourCC("what")));
 	EXPECT_TRUE(other.ExecuteCommand(COMMAND_RESTRAIN, "player"));
 	EXPECT_FALSE(GetState().IsRestrained());

@@ -122,20 +122,20 @@ TEST_F(CharacterLife, OnlyTheSquadsWoundsHeal)
 	SkinnedCharacterNode &player = AddPlayer();
 	SkinnedCharacterNode &enemy = AddEnemy("enemy", {500, 0, 0});
 	Run(0.1f);
-	player.SetHealthLevel(50);
-	enemy.SetHealthLevel(50);
+	player.GetWounds().SetHealthLevel(50);
+	enemy.GetWounds().SetHealthLevel(50);
 	Run(1.5f);
-	EXPECT_EQ(player.GetHealth(), 50);
+	EXPECT_EQ(player.GetWounds().GetHealth(), 50);
 	Run(7);
-	EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
-	EXPECT_EQ(enemy.GetHealth(), 50);
+	EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
+	EXPECT_EQ(enemy.GetWounds().GetHealth(), 50);
 }
 
 TEST_F(CharacterLife, ABodyIsClearedAwayWhenNobodyLooks)
 {
 	const Handle<SkinnedCharacterNode> enemy = &AddEnemy("enemy", {200, 0, 0});
 	Look({0, 0, 60}, {200, 0, 0});
-	enemy.Get()->SetHealthLevel(DEAD_HEALTH);
+	enemy.Get()->GetWounds().SetHealthLevel(DEAD_HEALTH);
 	Run(14);
 	Draw();
 	Run(2);

@@ -169,7 +169,7 @@ TEST_F(Walking, AFallKeepsHisSpeedAndHurtsFromThreeMetresOn)
 
 		const float speed = std::sqrt(2 * GRAVITY * height);
 		EXPECT_NEAR(FeetOf(jumper).x, 150 * speed / GRAVITY, 8);
-		EXPECT_NEAR(FULL_HEALTH - jumper.GetHealth(), std::max(speed - 300, 0.0f) / 5, 2);
+		EXPECT_NEAR(FULL_HEALTH - jumper.GetWounds().GetHealth(), std::max(speed - 300, 0.0f) / 5, 2);
 		delete &jumper;
 	}
 }
@@ -181,8 +181,8 @@ TEST_F(Walking, TheEdgeOfTheWorldHoldsTheSquadBackAndKillsOthers)
 	enemy.ExecuteCommand(COMMAND_MOVE_FORWARD);
 	Hold(player, COMMAND_MOVE_FORWARD, 1.5f);
 	EXPECT_LT(Distance(FeetOf(player), {HALF_WIDTH, 0, 0}), 5);
-	EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
-	EXPECT_TRUE(enemy.IsDead());
+	EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
+	EXPECT_TRUE(enemy.GetWounds().IsDead());
 }
 
 TEST_F(Walking, LyingHeIsDrawnClearOfTheWall)
@@ -225,7 +225,7 @@ TEST_F(Walking, ThroughTheYardUpTheStepsIntoTheHouseAndDownToTheCellarAndBack)
 	ASSERT_TRUE(Climb(player, "cellarladder", COMMAND_MOVE_FORWARD));
 	expectIn("yard_house", 0.1f);
 	EXPECT_EQ(player.GetArms().GetWeaponInHand(), rifle);
-	EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
+	EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
 
 	WalkTo(player, Metres(2.2f, 18.3f, 0)); // and down again without it
 	Run(0.5f);
@@ -240,7 +240,7 @@ TEST_F(Walking, UpTheWatchtowerAndDown)
 	EXPECT_NEAR(FeetOf(player).z, 5 * UNITS_PER_METRE, 0.1f);
 	ASSERT_TRUE(Climb(player, "towerladder", COMMAND_MOVE_BACKWARD));
 	EXPECT_NEAR(FeetOf(player).z, 0, 0.1f);
-	EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
+	EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
 }
 
 TEST_F(Walking, AFullLadderAndANameThatIsNoLadderLeaveHimHisWeapon)
@@ -265,7 +265,7 @@ TEST_F(Walking, RunningAboutTheMapsHeNeitherSticksNorFallsThroughSlow)
 	     {std::pair("yard", Metres(10, 5, 0)), {"range", Metres(3, 3.5f, 0)}, {"village", Metres(3, 17.5f, 0)}})
 	{
 		SkinnedCharacterNode &player = Enter(map, start);
-		player.BeAGod(true);
+		player.GetWounds().BeAGod(true);
 		player.ExecuteCommand(COMMAND_MOVE_FORWARD);
 		for (int turn = 0, blocked = 0; turn < 120; ++turn)
 		{

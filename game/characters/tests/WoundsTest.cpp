@@ -18,9 +18,9 @@ constexpr int32_t THIGH = 2, CHEST = 11, ARM = 14, HEAD = 22;
 constexpr int32_t FRIENDLY_TEAM = 1, CIVILIAN_TEAM = 30;
 constexpr float DAMAGE = 10, PLAYER_DAMAGE = 12;
 
-struct Wounds : CombatScene
+struct WoundedMan : CombatScene
 {
-	Wounds()
+	WoundedMan()
 	{
 		PutAsset("amm", "m16rounds", "damage 10\nfpdamage 12\nclipammo 30\n");
 		gGameData->InitNewGame(CAMPAIGN_NAME); // for its roster and its scores
@@ -34,16 +34,16 @@ struct Wounds : CombatScene
 	// The health that it costs him
 	static int32_t Hit(Man *shooter, Man &victim, int32_t bone = CHEST)
 	{
-		const int32_t before = victim.GetHealth();
+		const int32_t before = victim.GetWounds().GetHealth();
 		const std::unique_ptr<AmmunitionNode> bullet(
 		    gAmmoManager->GetAmmoNode(gAmmoManager->RegisterAmmo("m16rounds"), "bullet"));
 		bullet->SetThrower(shooter);
 		victim.HandleCollision(bullet.get(), {.point = victim.GetBoneWorldPos(bone), .part = bone}, nullptr);
-		return before - victim.GetHealth();
+		return before - victim.GetWounds().GetHealth();
 	}
 	static void Kill(Man &shooter, Man &victim)
 	{
-		victim.SetHealthLevel(1);
+		victim.GetWounds().SetHealthLevel(1);
 		Hit(&shooter, victim);
 	}
 
@@ -64,25 +64,25 @@ struct Wounds : CombatScene
 		return sound >= 0 && man.GetVoice().GetSoundID() == sound;
 	}
 };
-using Speech = Wounds;
+using Speech = WoundedMan;
 } // namespace
 
 // ---- Hits
 
-TEST_F(Wounds, ShotInHeadAndLegHeFallsAndLeavesHisWeapon)
+TEST_F(WoundedMan, ShotInHeadAndLegHeFallsAndLeavesHisWeapon)
 {
 	Man &player = AddArmedPlayer(), &enemy = AddEnemy("enemy", {90, 0, 0}, 180);
 	WeaponNode &rifle = Arm(enemy, "rifle_ak74");
 	Settle(enemy);
 
 	FireAt(player, GetMiddleOf(enemy, THIGH));
-	ExpectAbout(FULL_HEALTH - enemy.GetHealth(), PLAYER_DAMAGE);
-	const int32_t before = enemy.GetHealth();
+	ExpectAbout(FULL_HEALTH - enemy.GetWounds().GetHealth(), PLAYER_DAMAGE);
+	const int32_t before = enemy.GetWounds().GetHealth();
 	FireAt(player, GetMiddleOf(enemy, HEAD));
-	ExpectAbout(before - enemy.GetHealth(), 6 * PLAYER_DAMAGE);
-	enemy.SetHealthLevel(5);
+	ExpectAbout(before - enemy.GetWounds().GetHealth(), 6 * PLAYER_DAMAGE);
+	enemy.GetWounds().SetHealthLevel(5);
 	FireAt(player, GetMiddleOf(enemy, THIGH));
-	ASSERT_TRUE(enemy.IsDead());
+	ASSERT_TRUE(enemy.GetWounds().IsDead());
 	EXPECT_NE(enemy.GetRigidBody(0), nullptr); // the player's victims are rag dolls
 
 	ASSERT_TRUE(RunUntil([&] { return !enemy.HasPhysics(); }, 10));
@@ -99,7 +99,7 @@ TEST_F(Wounds, ShotInHeadAndLegHeFallsAndLeavesHisWeapon)
 	EXPECT_EQ(player.GetArms().GetWeaponInHand(), &rifle);
 }
 
-TEST_F(Wounds, ZoneArmourSideAndDifficultyScaleAHit)
+TEST_F(WoundedMan, ZoneArmourSideAndDifficultyScaleAHit)
 {
 	const struct
 	{
@@ -126,30 +126,30 @@ TEST_F(Wounds, ZoneArmourSideAndDifficultyScaleAHit)
 	}
 }
 
-TEST_F(Wounds, LimbsTellOnAWeakenedEnemy)
+TEST_F(WoundedMan, LimbsTellOnAWeakenedEnemy)
 {
 	Man &enemy = GiveBrain(AddEnemy("enemy"));
 	Hit(nullptr, enemy, ARM);
 	EXPECT_EQ(enemy.GetArms().GetAccuracy().m_fInjuryAccuracy, 1);
-	enemy.SetHealthLevel(60);
+	enemy.GetWounds().SetHealthLevel(60);
 	Hit(nullptr, enemy, ARM);
 	EXPECT_EQ(enemy.GetArms().GetAccuracy().m_fInjuryAccuracy, Man::GetTuning().fAccuracyInjuryMultiplier);
 
-	enemy.SetHealthLevel(20);
+	enemy.GetWounds().SetHealthLevel(20);
 	EXPECT_EQ(enemy.GetArms().GetAccuracy().m_fInjuryAccuracy, 0.4f);
 	EXPECT_TRUE(enemy.RunsTactic(TACTIC_CHARGE));
 	Man &villager = GiveBrain(AddCharacter("farmer", "villager", 30));
 	villager.GetAI()->ForceTactic(TACTIC_CIVILIAN);
-	villager.SetHealthLevel(20);
+	villager.GetWounds().SetHealthLevel(20);
 	EXPECT_TRUE(villager.RunsTactic(TACTIC_CIVILIAN));
 
-	enemy.BeAGod(true);
+	enemy.GetWounds().BeAGod(true);
 	EXPECT_EQ(Hit(nullptr, enemy), 0);
-	enemy.SetHealthLevel(45); // which heals even a god
-	EXPECT_EQ(enemy.GetHealth(), 45);
+	enemy.GetWounds().SetHealthLevel(45); // which heals even a god
+	EXPECT_EQ(enemy.GetWounds().GetHealth(), 45);
 }
 
-TEST_F(Wounds, WhoCanHurtWhom)
+TEST_F(WoundedMan, WhoCanHurtWhom)
 {
 	Man &player = AddPlayer(), &mate = AddMate("mate", {0, 100, 0}), &other = AddMate("other", {0, 200, 0});
 	Man &ally = AddMate("ally", {0, 300, 0}, FRIENDLY_TEAM);
@@ -173,7 +173,7 @@ TEST_F(Wounds, WhoCanHurtWhom)
 	}
 }
 
-TEST_F(Wounds, HeIsHitWhereHeIsDrawnAndNotWhileHidden)
+TEST_F(WoundedMan, HeIsHitWhereHeIsDrawnAndNotWhileHidden)
 {
 	Man &man = AddEnemy("man");
 	Run(0.5f);
@@ -207,7 +207,7 @@ TEST(HitFlinch, KicksWithinItsLimitsAndReturns)
 	EXPECT_FALSE(flinch.IsRunning());
 }
 
-TEST_F(Wounds, ABlowKillsAnEnemyInReachAndHurtsAMate)
+TEST_F(WoundedMan, ABlowKillsAnEnemyInReachAndHurtsAMate)
 {
 	Man &player = AddArmedPlayer();
 	const int32_t rounds = player.GetArms().GetEquippedWeapon()->GetRoundsInClip();
@@ -215,7 +215,7 @@ TEST_F(Wounds, ABlowKillsAnEnemyInReachAndHurtsAMate)
 	{
 		Settle(victim);
 		Do(player, COMMAND_MELEE);
-		const int32_t health = victim.GetHealth();
+		const int32_t health = victim.GetWounds().GetHealth();
 		delete &victim;
 		return health;
 	};
@@ -230,7 +230,7 @@ TEST_F(Wounds, ABlowKillsAnEnemyInReachAndHurtsAMate)
 
 // ---- Scores
 
-TEST_F(Wounds, ShotsAndDeathsAreScored)
+TEST_F(WoundedMan, ShotsAndDeathsAreScored)
 {
 	Man &player = AddPlayer(), &mate = AddMate("mate", {0, 100, 0}), &enemy = AddEnemy("enemy", {500, 0, 0});
 	AddMate("second", {0, 200, 0});
@@ -263,11 +263,11 @@ TEST_F(Wounds, ShotsAndDeathsAreScored)
 		EXPECT_FALSE(gGameData->HasMapFailed());
 		const int32_t before = std::exchange(gGameData->GetPlayerStats(scorer).score, 10000);
 		Man &victim = AddCharacter(profile, "victim", team, {300, 0, 0});
-		victim.SetHealthLevel(kills ? 1 : FULL_HEALTH);
+		victim.GetWounds().SetHealthLevel(kills ? 1 : FULL_HEALTH);
 		const size_t eventsBefore = events.size();
 		Hit(&shooter, victim);
 		if (kills)
-			Hit(victim.IsDead() ? &shooter : nullptr, victim); // a corpse brings nothing
+			Hit(victim.GetWounds().IsDead() ? &shooter : nullptr, victim); // a corpse brings nothing
 		ASSERT_EQ(events.size(), eventsBefore + 1);
 		EXPECT_EQ(events.back().kind, event);
 		EXPECT_EQ(std::exchange(gGameData->GetPlayerStats(scorer).score, before), 10000 + ToSInt32(factor * points));
@@ -283,7 +283,7 @@ TEST_F(Wounds, ShotsAndDeathsAreScored)
 	EXPECT_EQ(gGameData->GetPlayerStats(HUMAN_PLAYER).deaths, 1u);
 }
 
-TEST_F(Wounds, AnOfficersCaptureIsCreditedOnce)
+TEST_F(WoundedMan, AnOfficersCaptureIsCreditedOnce)
 {
 	Man &player = AddPlayer(), &officer = AddCharacter("tarvo", "officer", ENEMY_TEAM, {60, 0, 0});
 	GetView().SetCursorOverNode(&officer, 60);
@@ -303,7 +303,7 @@ TEST_F(Wounds, AnOfficersCaptureIsCreditedOnce)
 	EXPECT_EQ(stats.hvtKilled, NO_HVT);
 }
 
-TEST_F(Wounds, APrisonerIsCreditedOnceHoweverOftenTheKeyIsPressed)
+TEST_F(WoundedMan, APrisonerIsCreditedOnceHoweverOftenTheKeyIsPressed)
 {
 	Man &player = AddPlayer(), &bandit = AddCharacter("bandit", "prisoner", ENEMY_TEAM, {60, 0, 0});
 	Do(bandit, COMMAND_SURRENDER);
@@ -317,28 +317,28 @@ TEST_F(Wounds, APrisonerIsCreditedOnceHoweverOftenTheKeyIsPressed)
 
 // ---- Death
 
-TEST_F(Wounds, AMateLiesWoundedAndTheSecondLosesTheMap)
+TEST_F(WoundedMan, AMateLiesWoundedAndTheSecondLosesTheMap)
 {
 	AddPlayer();
 	Man &first = AddMate("first", {0, 100, 0}), &second = AddMate("second", {0, 200, 0});
 	AddMate("third", {0, 300, 0});
 	const PlatoonMember &listed = *gGameData->GetHalvecFromPlatoon(first.GetTeamMember());
 
-	first.SetHealthLevel(-5);
-	EXPECT_EQ(first.GetHealth(), -5);
+	first.GetWounds().SetHealthLevel(-5);
+	EXPECT_EQ(first.GetWounds().GetHealth(), -5);
 	EXPECT_TRUE(listed.critical && !listed.dead);
 	Run(3);
 	EXPECT_LT(first.GetHeadPos().z, 25);
-	first.SetHealthLevel(-500);
-	EXPECT_EQ(first.GetHealth(), DEAD_HEALTH);
+	first.GetWounds().SetHealthLevel(-500);
+	EXPECT_EQ(first.GetWounds().GetHealth(), DEAD_HEALTH);
 	EXPECT_TRUE(listed.dead);
 	EXPECT_FALSE(gGameData->HasMapFailed());
 
-	second.SetHealthLevel(0);
+	second.GetWounds().SetHealthLevel(0);
 	EXPECT_TRUE(gGameData->HasMapFailed());
 }
 
-TEST_F(Wounds, HealingRaisesAWoundedMateButNotTheDead)
+TEST_F(WoundedMan, HealingRaisesAWoundedMateButNotTheDead)
 {
 	AddPlayer({0, 1000, 0});
 	Man &mate = AddMate("mate", {}), &enemy = AddEnemy("enemy", {0, -1000, 0});
@@ -348,15 +348,15 @@ TEST_F(Wounds, HealingRaisesAWoundedMateButNotTheDead)
 		mate.GetArms().DeleteWeapons();
 		Arm(mate, "rifle_m16");
 		mate.GetArms().SetSecondaryWeapon(Make("pistol_m1911", false));
-		mate.SetHealthLevel(-50);
+		mate.GetWounds().SetHealthLevel(-50);
 		if (ragDoll)
-			mate.RagDoll(true);
+			mate.GetLimpBody().RagDoll(true);
 		Run(3);
-		mate.SetHealthLevel(0); // as the corpsman does
+		mate.GetWounds().SetHealthLevel(0); // as the corpsman does
 		Run(1);
 		EXPECT_LT(mate.GetHeadPos().z, 25);
 
-		mate.SetHealthLevel(60);
+		mate.GetWounds().SetHealthLevel(60);
 		Run(3);
 		EXPECT_GT(mate.GetHeadPos().z, 50);
 		EXPECT_TRUE(mate.GetArms().GetPistol() &&
@@ -367,25 +367,25 @@ TEST_F(Wounds, HealingRaisesAWoundedMateButNotTheDead)
 		EXPECT_GT(Distance(start, mate.GetPos()), 100);
 	}
 
-	enemy.SetHealthLevel(0);
-	enemy.SetHealthLevel(FULL_HEALTH);
-	EXPECT_TRUE(enemy.IsDead());
+	enemy.GetWounds().SetHealthLevel(0);
+	enemy.GetWounds().SetHealthLevel(FULL_HEALTH);
+	EXPECT_TRUE(enemy.GetWounds().IsDead());
 }
 
-TEST_F(Wounds, ThePlayersDeathTurnsTheCameraToHisKillerAndLosesTheMap)
+TEST_F(WoundedMan, ThePlayersDeathTurnsTheCameraToHisKillerAndLosesTheMap)
 {
 	Man &player = AddArmedPlayer(), &killer = AddEnemy("killer", {400, 0, 0});
 	const HalvecsAI &brain = *gAIManager->CreateAIForCharacter(killer);
 	gGameData->SetHardcore(true);
 	Kill(killer, player);
-	EXPECT_TRUE(player.IsDead() && player.GetArms().HasDroppedWeaponOnDeath());
+	EXPECT_TRUE(player.GetWounds().IsDead() && player.GetArms().HasDroppedWeaponOnDeath());
 	EXPECT_FALSE(brain.IsActive());
 	EXPECT_TRUE(gGameData->HasMapFailed() && gGameData->IsHardDead());
 	Run(4);
 	EXPECT_EQ(GetView().GetCamera()->GetCameraType(), CAMERA_DEATH);
 }
 
-TEST_F(Wounds, ResurrectedFromAnyDeathHeWalksAndShoots)
+TEST_F(WoundedMan, ResurrectedFromAnyDeathHeWalksAndShoots)
 {
 	Man &player = AddPlayer({0, 1000, 0}), &man = AddEnemy("man");
 	for (const bool ragDoll : {false, true})
@@ -404,21 +404,21 @@ TEST_F(Wounds, ResurrectedFromAnyDeathHeWalksAndShoots)
 			Hold(man, COMMAND_ATTACK, 0.3f);
 			EXPECT_LT(rifle.GetRoundsInClip(), GetClipSize(rifle) - 1);
 
-			man.SetHealthLevel(1);
+			man.GetWounds().SetHealthLevel(1);
 			Hit(ragDoll ? &player : nullptr, man);
 			Run(secondsDead);
-			man.Resurrect();
-			EXPECT_EQ(man.GetHealth(), FULL_HEALTH);
+			man.GetWounds().Resurrect();
+			EXPECT_EQ(man.GetWounds().GetHealth(), FULL_HEALTH);
 			EXPECT_EQ(man.GetRigidBody(0), nullptr);
 			EXPECT_EQ(man.GetArms().GetPrimaryWeapon(), nullptr);
 			Run(1);
 		}
 }
 
-TEST_F(Wounds, DeletedInTheMiddleOfAFightHeLeavesNothingBehind)
+TEST_F(WoundedMan, DeletedInTheMiddleOfAFightHeLeavesNothingBehind)
 {
 	Man &player = AddArmedPlayer();
-	player.BeAGod(true);
+	player.GetWounds().BeAGod(true);
 	const std::function<void(Man &)> MOMENTS[] = {
 	    [&](Man &man) { man.ExecuteCommand(COMMAND_ATTACK); }, // his bullet outlives him
 	    [&](Man &man) { man.ExecuteCommand(COMMAND_MELEE); },
@@ -490,7 +490,7 @@ TEST_F(Speech, MatesTakeTurnsAndTheDeadAreSilent)
 	second.Speak("steady");
 	EXPECT_TRUE(IsSaying(second, "steady"));
 
-	second.SetHealthLevel(0);
+	second.GetWounds().SetHealthLevel(0);
 	Run(3);
 	second.Speak("steady");
 	EXPECT_EQ(second.GetVoice().GetSoundID(), -1);
@@ -503,7 +503,7 @@ TEST_F(Speech, TheNearestMatePraisesAStreak)
 	for (const char *line : {"", "", "shotc", "", "steady"})
 	{
 		mate.GetVoice().StopVoice();
-		player.ScoredAKill(gTimeManager->GetGameTime());
+		player.GetArms().ScoredAKill(gTimeManager->GetGameTime());
 		EXPECT_TRUE(*line ? IsSaying(mate, line) : mate.GetVoice().GetSoundID() < 0) << line;
 		Run(1.5f);
 	}

@@ -134,7 +134,7 @@ public:
 	void CaptureHVT(int32_t hvt, int32_t player, const char *name, int32_t points);
 	void CaptureOpfor(int32_t player, const char *name, int32_t points);
 	void AddRoundFired(int32_t player); // NO_PLAYER for the enemy
-	void IncrementDeathCount(const Combatant &dead);
+	void IncrementDeathCount(const SkinnedCharacterNode &dead);
 	void PostTimeTagEvent(uint32_t kind, const char *name, int32_t player, int32_t points);
 	void AdjustRating(int32_t player, int32_t rule);
 	void AddROEViolation(int32_t player) { AdjustRating(player, RATING_ROE_VIOLATION); }

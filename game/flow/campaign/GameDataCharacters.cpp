@@ -5,6 +5,7 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Spawner.h"
+#include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/Shot.h"
 #include "game/tactics/Tactic.h"
@@ -22,6 +23,16 @@ float GetSecondsSurrendered(const SkinnedCharacterNode &character)
 	return brain->GetTactic()->GetTimeInTactic() / KRAbsoluteTime::FromSeconds(1);
 }
 
+Combatant AsCombatant(const SkinnedCharacterNode &man)
+{
+	const Team *team = man.GetTeam();
+	const Combatant::Side side = man.IsInPlayerTeam()                ? Combatant::SQUAD
+	                             : team && team->IsOn(SIDE_CIVILIAN) ? Combatant::CIVILIAN
+	                             : man.IsOnPlayerSide()              ? Combatant::FRIEND
+	                                                                 : Combatant::ENEMY;
+	return {man.GetName(), side, man.GetTeamMember(), man.IsHumanPlayer()};
+}
+
 bool IsBooty(const GroundVehicleNode &vehicle)
 {
 	static constexpr int32_t KINDS[] = {SPAWN_M2_NEST, SPAWN_TECHNICAL, SPAWN_BMP, SPAWN_AAV, SPAWN_BRDM};
@@ -33,8 +44,8 @@ void GameData::ScoreShot(const SkinnedCharacterNode &shooter, const SkinnedChara
                          int32_t healthAfter, bool armed)
 {
 	const CharacterIdentity &identity = victim.GetIdentity();
-	ScoreShot(Shot{.shooter = shooter.AsCombatant(),
-	               .victim = victim.AsCombatant(),
+	ScoreShot(Shot{.shooter = AsCombatant(shooter),
+	               .victim = AsCombatant(victim),
 	               .healthBefore = healthBefore,
 	               .healthAfter = healthAfter,
 	               .hostile = shooter.IsHostileTo(victim),
@@ -43,6 +54,12 @@ void GameData::ScoreShot(const SkinnedCharacterNode &shooter, const SkinnedChara
 	               .imam = identity.m_bHvtType5,
 	               .armed = armed,
 	               .secondsSurrendered = GetSecondsSurrendered(victim)});
+}
+
+void GameData::IncrementDeathCount(const SkinnedCharacterNode &dead)
+{
+	if (dead.IsHumanPlayer())
+		++GetPlayerStats(HUMAN_PLAYER).deaths;
 }
 
 void GameData::RateCapturedVehicles()

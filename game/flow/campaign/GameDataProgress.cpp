@@ -199,7 +199,7 @@ void GameData::GatherRespawnData(int32_t player)
 	const SkinnedCharacterNode *character = gHalvecsApp->GetLocalTeam().GetMember(player);
 	if (!character)
 		return;
-	stats.carriedHealth = character->GetHealth();
+	stats.carriedHealth = character->GetWounds().GetHealth();
 	stats.gear = character->GetArms().GetCarriedGear();
 	if (const HalvecsAI *brain = character->GetAI())
 		stats.carriedPsyche = {brain->GetMorale(), brain->GetDiscipline()};

@@ -258,12 +258,6 @@ void GameData::SetCanPurpleHeart(int32_t player, bool can)
 		GetPlayerStats(player).canGetPurpleHeart = can;
 }
 
-void GameData::IncrementDeathCount(const Combatant &dead)
-{
-	if (dead.human)
-		++GetPlayerStats(HUMAN_PLAYER).deaths;
-}
-
 // ---- Prisoners. Whoever takes one, the points are the player's, who gave the order.
 
 void GameData::CaptureHVT(int32_t hvt, int32_t player, const char *name, int32_t points)

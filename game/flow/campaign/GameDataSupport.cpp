@@ -45,7 +45,7 @@ bool GameData::CallCorpsman()
 		return false;
 
 	gCommander->AddEvent(StrFormat("%s.radio(\"call_posrep\")", corpsman->GetName()), CORPSMAN_ANSWERS_MILLISECONDS);
-	corpsman->BeAGod(true);
+	corpsman->GetWounds().BeAGod(true);
 	if (squad.HasCasualty())
 		AdjustRating(HUMAN_PLAYER, RATING_MATE_EVACUATED);
 	return true;
@@ -70,6 +70,6 @@ bool GameData::CallHalvecSniper()
 		support.sniperInProgress = true;
 	}
 	if (auto *sniper = FindOfCheckpoint<SkinnedCharacterNode>("msniper", GetCheckpoint()))
-		sniper->BeAGod(true);
+		sniper->GetWounds().BeAGod(true);
 	return comes;
 }

@@ -50,9 +50,9 @@ RatePicture GetRatePicture(const WeaponNode &weapon)
 
 uint32_t GetHealthColour(const SkinnedCharacterNode &character)
 {
-	if (character.IsAGod() || character.GetHealth() >= 0)
+	if (character.GetWounds().IsAGod() || character.GetWounds().GetHealth() >= 0)
 		return HudField::WHITE;
-	if (character.IsDead())
+	if (character.GetWounds().IsDead())
 		return HudField::RED;
 	return gTimeManager->GetGameTime().GetValue() / BLINK_MILLISECONDS % 2 ? HudField::YELLOW : HudField::WHITE;
 }
@@ -68,12 +68,12 @@ int32_t HealthField::FieldRedraw()
 	const SkinnedCharacterNode *character = m_pCharacter.Get();
 	if (!character)
 		return 1;
-	const float share = std::clamp(float(character->GetHealth()) / FULL_HEALTH, -1.0f, 1.0f);
+	const float share = std::clamp(float(character->GetWounds().GetHealth()) / FULL_HEALTH, -1.0f, 1.0f);
 	const uint32_t colour = GetHealthColour(*character);
 
 	UseViewport();
 	m_Buttons.DrawFrame(HUD_PLATE, WHOLE, GetViewport(), colour);
-	if (character->IsAGod())
+	if (character->GetWounds().IsAGod())
 		m_Buttons.DrawFrame(HUD_GOD_BAR, WHOLE, GetViewport(), colour);
 	else if (share > 0)
 		m_Buttons.DrawFrame(HUD_HEALTH_BAR, {0, 0, 1, share}, GetViewport(), colour);

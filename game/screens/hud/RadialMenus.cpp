@@ -73,7 +73,7 @@ private:
 	void VerifyActiveFlags() override
 	{
 		const SkinnedCharacterNode *enemy = SkinnedCharacterNode::From(m_View.GetCursorOverNode());
-		const HalvecsAI *brain = enemy && !enemy->IsDead() ? enemy->GetAI() : nullptr;
+		const HalvecsAI *brain = enemy && !enemy->GetWounds().IsDead() ? enemy->GetAI() : nullptr;
 		const auto *surrender = brain ? dynamic_cast<const TacticSurrender *>(brain->GetTactic()) : nullptr;
 		SetActive(UP, surrender && !surrender->IsRestrained() && enemy->GetTeam() && enemy->GetTeam()->GetHostility(),
 		          "refused_secure");
@@ -147,8 +147,9 @@ private:
 		const auto *doorway = dynamic_cast<const DoorwayNode *>(m_pTarget.Get());
 		const bool takeDown = squad && doorway && CanTakeDown(*squad, *doorway, player->GetPos());
 		SetActive(UP, takeDown);
-		SetActive(RIGHT, takeDown && doorway->HasDoor() && doorway->IsShut() &&
-		                     squad->GetFirstMemberIndexWithGrenade(Team::ANY_TACTIC, true) >= 0,
+		SetActive(RIGHT,
+		          takeDown && doorway->HasDoor() && doorway->IsShut() &&
+		              squad->GetFirstMemberIndexWithGrenade(Team::ANY_TACTIC, true) >= 0,
 		          "refused_fragtd");
 	}
 
@@ -176,7 +177,7 @@ private:
 	void VerifyActiveFlags() override
 	{
 		const SkinnedCharacterNode *mate = SkinnedCharacterNode::From(m_pTarget.Get());
-		SetActive(UP, mate && mate->GetHealth() <= 0, "refused_corpsman");
+		SetActive(UP, mate && mate->GetWounds().GetHealth() <= 0, "refused_corpsman");
 	}
 };
 

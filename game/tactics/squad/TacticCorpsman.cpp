@@ -85,7 +85,7 @@ void TacticCorpsman::ArrivedAtDestination(KRAbsoluteTime)
 	Say("arrive_gothim");
 	if (SkinnedCharacterNode *patient = m_pPatient.Get())
 	{
-		if (patient->GetHealth() <= 0)
+		if (patient->GetWounds().GetHealth() <= 0)
 			Crouch();
 		Treat(*patient);
 		m_AI.SetLookAt(patient->GetPos());
@@ -96,8 +96,8 @@ void TacticCorpsman::ArrivedAtDestination(KRAbsoluteTime)
 
 void TacticCorpsman::Treat(SkinnedCharacterNode &patient)
 {
-	if (patient.GetHealth() < 0 && !patient.IsDead())
-		patient.SetHealthLevel(0);
+	if (patient.GetWounds().GetHealth() < 0 && !patient.GetWounds().IsDead())
+		patient.GetWounds().SetHealthLevel(0);
 	m_Character.DoInputAnimStateDesired(REQUEST_KNEEL);
 }
 
@@ -109,7 +109,7 @@ void TacticCorpsman::RemoveDead(Team &team)
 	bool carriesOne = false;
 	for (SkinnedCharacterNode *member : team.GetMembers())
 	{
-		if (member->GetHealth() > 0 || member->IsHumanPlayer())
+		if (member->GetWounds().GetHealth() > 0 || member->IsHumanPlayer())
 			continue;
 		WeaponNode *dropped = WeaponNode::From(member->GetArms().GetDroppedWeaponNode());
 		if (dropped && !dropped->GetCarrier() && !HandOnMachineGun(*dropped, *member, team))
@@ -130,7 +130,7 @@ bool TacticCorpsman::HandOnMachineGun(WeaponNode &gun, const SkinnedCharacterNod
 	for (SkinnedCharacterNode *heir : team.GetMembers())
 	{
 		const WeaponNode *own = heir->GetArms().GetPrimaryWeapon();
-		if (!heir->GetAI() || heir->GetHealth() <= 0 || (own && own->GetWeaponCode() == WEAPON_M249))
+		if (!heir->GetAI() || heir->GetWounds().GetHealth() <= 0 || (own && own->GetWeaponCode() == WEAPON_M249))
 			continue;
 		heir->GetArms().GetAmmunition().Set(gun.GetAmmoType(), fallen.GetArms().GetAmmunition().Get(gun.GetAmmoType()));
 		heir->GetArms().SetPrimaryWeapon(&gun);

@@ -62,7 +62,7 @@ void TacticFlank::Refresh(KRAbsoluteTime now)
 
 bool TacticFlank::IsUnderFire() const
 {
-	return m_Character.GetShotStress() > 0.5f;
+	return m_Character.GetWounds().GetShotStress() > 0.5f;
 }
 
 void TacticFlank::Move(KRAbsoluteTime now)

@@ -17,7 +17,7 @@ constexpr const char *SECURED_LINES[] = {"tarvosecured", "orlissecured", "beskse
 
 bool WaitsToBeRestrained(const SkinnedCharacterNode *prisoner)
 {
-	const HalvecsAI *brain = prisoner && prisoner->GetHealth() > 0 ? prisoner->GetAI() : nullptr;
+	const HalvecsAI *brain = prisoner && prisoner->GetWounds().GetHealth() > 0 ? prisoner->GetAI() : nullptr;
 	return brain && brain->GetTacticType() == TACTIC_SURRENDER &&
 	       !static_cast<const TacticSurrender *>(brain->GetTactic())->IsRestrained();
 }
@@ -76,7 +76,7 @@ void TacticHalvecsGoTo::Refresh(KRAbsoluteTime now)
 		UseCover(now);
 	else if (IsWalking()) // who has just been hit shoots back
 		SetSprinting(!m_AI.GetAimTarget() ||
-		             m_Character.GetNodeTime() - m_Character.GetLastDamageTime() >= STILL_SMARTS);
+		             m_Character.GetNodeTime() - m_Character.GetWounds().GetLastDamageTime() >= STILL_SMARTS);
 	AttackIfPossible(now);
 }
 

@@ -83,7 +83,7 @@ void TacticTakeDown::Refresh(KRAbsoluteTime now)
 	if (GetTeam() && (m_State.bStartAgain || (m_State.stage != Stage::Stack && !GetPlan().bGo)))
 		Init(now);
 	Tactic::Refresh(now);
-	if (!m_State.pDoorway.Get() || !GetLeader() || GetLeader()->GetHealth() <= 0)
+	if (!m_State.pDoorway.Get() || !GetLeader() || GetLeader()->GetWounds().GetHealth() <= 0)
 	{
 		m_State.stage = Stage::Stack;
 		return m_AI.ClearFormationOrders();

@@ -34,7 +34,7 @@ public:
 
 	static bool StillFights(const SkinnedCharacterNode *man)
 	{
-		return man && man->GetHealth() > 0 && man->GetAI()->GetTacticType() != TACTIC_SURRENDER;
+		return man && man->GetWounds().GetHealth() > 0 && man->GetAI()->GetTacticType() != TACTIC_SURRENDER;
 	}
 
 	bool IsDecided() const
@@ -88,7 +88,8 @@ TEST(Fight, TheSameSeedGivesTheSameFightAndAnybodyMayBeDeleted)
 			delete yard.fighters[victim].Get();
 			for (const auto &man : yard.fighters)
 				if (man)
-					trace.insert(trace.end(), {man.Get()->GetPos().x, man.Get()->GetYaw(), man.Get()->GetShotStress()});
+					trace.insert(trace.end(),
+					             {man.Get()->GetPos().x, man.Get()->GetYaw(), man.Get()->GetWounds().GetShotStress()});
 		}
 		return trace;
 	};

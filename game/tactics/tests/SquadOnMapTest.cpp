@@ -68,8 +68,10 @@ public:
 	}
 	bool WaitUntilTheyFallInUnhurt()
 	{
-		const auto isBack = [](auto &mate)
-		{ return !GetTakeDown(mate) && mate.GetAI()->HasOrder(ORDER_FOLLOW) && mate.GetHealth() == FULL_HEALTH; };
+		const auto isBack = [](auto &mate) {
+			return !GetTakeDown(mate) && mate.GetAI()->HasOrder(ORDER_FOLLOW) &&
+			       mate.GetWounds().GetHealth() == FULL_HEALTH;
+		};
 		return Until([&] { return AllMates(isBack); }, 15);
 	}
 };
@@ -112,8 +114,8 @@ TEST(TacticTakeDown, TheyStackAndGoInByTurnsWithOrWithoutAGrenade)
 
 		yard.Tap(Control::Use);
 		EXPECT_EQ(yard.WatchThemEnter(), (std::vector{0, 1, 2}));
-		EXPECT_EQ(tenant.GetHealth() < FULL_HEALTH, withGrenade);
-		EXPECT_TRUE(yard.AllMates([](auto &mate) { return mate.GetHealth() == FULL_HEALTH; }));
+		EXPECT_EQ(tenant.GetWounds().GetHealth() < FULL_HEALTH, withGrenade);
+		EXPECT_TRUE(yard.AllMates([](auto &mate) { return mate.GetWounds().GetHealth() == FULL_HEALTH; }));
 		EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
 	}
 }

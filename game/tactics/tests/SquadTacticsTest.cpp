@@ -103,7 +103,7 @@ TEST(TacticHalvecsGoTo, InAFightTheTurnPassesOnWhenItsManFallsOrIsCalledAway)
 		};
 		ASSERT_TRUE(squad.RunUntil(hasSetOff, 2)) << falls;
 		if (falls)
-			first.SetHealthLevel(-50);
+			first.GetWounds().SetHealthLevel(-50);
 		else
 			first.GetAI()->OrderToggleFollowing();
 		const auto othersHold = [&]
@@ -156,7 +156,7 @@ TEST(TacticHalvecsGoTo, APrisonerIsRestrainedFromFarAndFromNear)
 		squad.Run(2);
 		squad.team.OrderRestrain(&foe);
 		EXPECT_TRUE(squad.RunUntil([&] { return foe.GetAnimState().IsRestrained(); }, 8)) << place.y;
-		EXPECT_EQ(foe.GetHealth(), FULL_HEALTH);
+		EXPECT_EQ(foe.GetWounds().GetHealth(), FULL_HEALTH);
 	}
 }
 
@@ -171,7 +171,7 @@ TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 	squad.Run(5);
 	for (const SkinnedCharacterNode *mate : squad.mates)
 		EXPECT_TRUE(mate->GetAI()->HasOrder(ORDER_FOLLOW) && !mate->GetArms().HasTriggerDown()) << mate->GetName();
-	EXPECT_EQ(squad.player.GetHealth(), FULL_HEALTH);
+	EXPECT_EQ(squad.player.GetWounds().GetHealth(), FULL_HEALTH);
 
 	// Behind the house. One finds a corner; the others cannot.
 	const CoverPoint &corner = squad.AddCover({145, 278, 0}, 90, COVER_LEAN_RIGHT);
@@ -209,7 +209,7 @@ TEST(TacticGrenade, OneThrowsItWhereHeWasShownAndFallsIn)
 	squad.team.OrderGrenade({{500, 680, 10}, &squad.GetScene()}, false);
 	squad.Run(0.5f);
 	EXPECT_EQ(squad.team.GetNumMembersInTactic(TACTIC_GRENADE), 2) << "the player counts";
-	EXPECT_TRUE(squad.RunUntil([&] { return victim.GetHealth() < FULL_HEALTH; }, 10));
+	EXPECT_TRUE(squad.RunUntil([&] { return victim.GetWounds().GetHealth() < FULL_HEALTH; }, 10));
 	EXPECT_TRUE(squad.RunUntilAllAreIn(TACTIC_CLOSED_FORMATION, 5));
 	squad.Run(2);
 	for (const SkinnedCharacterNode *mate : squad.mates)
@@ -238,12 +238,12 @@ TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGu
 	Squad squad;
 	squad.Arm(*squad.mates[0], "rifle_m249");
 	const Handle<SkinnedCharacterNode> fallen(squad.mates[0]);
-	squad.mates[0]->SetHealthLevel(-50);
+	squad.mates[0]->GetWounds().SetHealthLevel(-50);
 	SkinnedCharacterNode &medic = squad.AddCharacter("medic", "medic", 1, {-600, -300, 0});
 	auto &tactic = static_cast<TacticCorpsman &>(*squad.AddBrain(medic, TACTIC_CORPSMAN).GetTactic());
 	ASSERT_TRUE(tactic.Summon(squad.team));
 	EXPECT_FALSE(tactic.Summon(squad.team));
-	squad.player.SetCarriedHealth(0);
+	squad.player.GetWounds().SetCarriedHealth(0);
 	squad.Run(5);
 	EXPECT_LT(GetGroundDistance(medic, fallen.Get()->GetPos()), 70);
 	squad.Draw(); // with the player's back to him
@@ -258,7 +258,7 @@ TEST(TacticCorpsman, OneWhoCannotGetThroughFetchesTheFallenInTheEnd)
 {
 	Squad squad;
 	const Handle<SkinnedCharacterNode> fallen(squad.mates[0]);
-	squad.mates[0]->SetHealthLevel(-50);
+	squad.mates[0]->GetWounds().SetHealthLevel(-50);
 	SkinnedCharacterNode &medic = squad.AddCharacter("medic", "medic", 1, {-600, -300, 0});
 	const KRVECTOR3 hip = medic.GetPos();
 	ASSERT_TRUE(static_cast<TacticCorpsman &>(*squad.AddBrain(medic, TACTIC_CORPSMAN).GetTactic()).Summon(squad.team));

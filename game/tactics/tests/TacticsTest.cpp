@@ -21,7 +21,7 @@ class Duel : public BattleScene
 public:
 	explicit Duel(const std::vector<Box> &blocks = {}) : BattleScene(blocks)
 	{
-		player.BeAGod(true);
+		player.GetWounds().BeAGod(true);
 		Arm(player, "rifle_m16");
 	}
 
@@ -188,7 +188,7 @@ TEST(TacticGrenadeCover, HeThrowsAtOneWhoHidesAndTakesUpHisRifleAgain)
 	ASSERT_TRUE(duel.RunUntilTactic(foe, TACTIC_DEFENSIVE, 10));
 	EXPECT_EQ(foe.GetArms().CountGrenades(SLOT_FRAG), grenades - 1);
 	EXPECT_EQ(foe.GetArms().GetEquippedWeaponType(), SLOT_PRIMARY);
-	EXPECT_EQ(foe.GetHealth(), FULL_HEALTH);
+	EXPECT_EQ(foe.GetWounds().GetHealth(), FULL_HEALTH);
 }
 
 TEST(TacticTakeCover, HeRunsFromAGrenadeAndThenGoesOnAsBefore)
@@ -395,7 +395,7 @@ TEST(TacticSniper, HeMovesWhenHeIsShotAt)
 	};
 	EXPECT_FALSE(duel.RunUntil(hasMoved, 4.5f));
 	EXPECT_TRUE(duel.RunUntil(hasMoved, 1));
-	EXPECT_LT(foe.GetShotStress(), 0.9f) << "he feels better at once";
+	EXPECT_LT(foe.GetWounds().GetShotStress(), 0.9f) << "he feels better at once";
 }
 
 TEST(SimpleTactics, OneChargesOneStaysOneStrollsOneSearches)

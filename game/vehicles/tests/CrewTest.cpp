@@ -88,10 +88,10 @@ TEST(Crew, ANestIsMannedSilencedAndMannedAgain)
 
 	SkinnedCharacterNode &player = scene.AddPlayer({700, 300, 0}, 180);
 	scene.Arm(player, "rifle_m16");
-	EXPECT_TRUE(scene.RunUntil([&] { return player.GetHealth() < FULL_HEALTH; }, 10));
+	EXPECT_TRUE(scene.RunUntil([&] { return player.GetWounds().GetHealth() < FULL_HEALTH; }, 10));
 	EXPECT_NEAR(nest.GetGunYaw(0), GetYaw(player.GetPos()), 5);
 	player.Place(Translation({1900, 1900, 40})); // out of harm's way
-	player.BeAGod(true);
+	player.GetWounds().BeAGod(true);
 
 	scene.Command("first.die()");
 	scene.Run(5);
@@ -134,7 +134,7 @@ TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 	EXPECT_LT(gCamera->GetViewVector().z, 0);
 	EXPECT_EQ(player.GetFirstPerson().GetLookAtPoint().value().pNode, &target) << "for his orders";
 	scene.Hold(player, COMMAND_ATTACK, 1);
-	EXPECT_TRUE(target.IsDead());
+	EXPECT_TRUE(target.GetWounds().IsDead());
 
 	player.ExecuteCommand(COMMAND_ATTACK, PRESSED);
 	player.ExecuteCommand(COMMAND_ACTION_KEY, PRESSED);
@@ -184,7 +184,7 @@ TEST(Crew, AMateIsSentRoundACarToItsGunAndLeavesItAtTheNextOrder)
 
 	SkinnedCharacterNode &enemy = scene.AddEnemy("enemy", {800, -400, 0});
 	scene.Arm(enemy, "rifle_ak74");
-	EXPECT_TRUE(scene.RunUntil([&] { return enemy.IsDead(); }, 10));
+	EXPECT_TRUE(scene.RunUntil([&] { return enemy.GetWounds().IsDead(); }, 10));
 	player.GetTeam()->OrderGoTo({{-600, 0, 0}, &scene.GetScene()});
 	scene.Run(10);
 	EXPECT_TRUE(car.IsUsable());

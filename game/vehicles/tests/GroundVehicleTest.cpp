@@ -147,11 +147,11 @@ TEST(GroundVehicle, EveryKindLoadsAimsFiresAndBurnsWithoutAComplaintSlow)
 			    EXPECT_TRUE(vehicle.IsFiring(0));
 			    scene.Run(0.2f);
 			    EXPECT_EQ(vehicle.GetHealth(), health);
-			    EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
+			    EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
 
 			    player.DetachFrom();
 			    EXPECT_FALSE(vehicle.IsFiring(0));
-			    player.BeAGod(true);
+			    player.GetWounds().BeAGod(true);
 			    const OBBTree *whole = vehicle.GetOBBTree();
 			    scene.Command("car.die()");
 			    scene.Run(0.1f);
@@ -254,7 +254,7 @@ TEST(GroundVehicle, ItsBlastFadesWithTheDistanceFromTheHull)
 		const auto men = {harm("near", 1, 90, 100), harm("middle", -1, 200, 50), harm("far", 1, 300, 0)};
 		Hit(vehicle, 5000, kind);
 		for (const auto &[man, expected] : men)
-			EXPECT_NEAR(FULL_HEALTH - std::max(man->GetHealth(), 0), expected, expected / 10) // by chance
+			EXPECT_NEAR(FULL_HEALTH - std::max(man->GetWounds().GetHealth(), 0), expected, expected / 10) // by chance
 			    << man->GetName();
 	}
 }
@@ -271,7 +271,7 @@ TEST(GroundVehicle, AWreckKillsItsCrewAndIsCountedOnce)
 		Hit(vehicle, 5000, DAMAGE_ROCKET);
 		scene.Run(0.1f);
 	}
-	EXPECT_TRUE(gunner.IsDead());
+	EXPECT_TRUE(gunner.GetWounds().IsDead());
 	EXPECT_FALSE(gunner.IsInVehicle());
 	EXPECT_FALSE(vehicle.HasGunner());
 	EXPECT_EQ(FindHandler<Node>("car_gunmount0"), nullptr);
@@ -349,7 +349,7 @@ TEST(GroundVehicle, EveryGunShootsPastItsOwnHull)
 		scene.Run(0.2f);
 		vehicle.PullTrigger(0);
 		EXPECT_TRUE(scene.RunUntil([&] { return target.GetHealth() < 5000; }, 1));
-		EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
+		EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
 	}
 }
 

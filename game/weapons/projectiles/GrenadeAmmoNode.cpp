@@ -210,16 +210,16 @@ void FragGrenadeAmmoNode::HitCharacter(const Blast &blast, SkinnedCharacterNode 
 		return;
 
 	const std::optional<ShockWaveInfo> wave = GetShockWave(blast.point, line);
-	const KRVECTOR3 force = wave ? SkinnedCharacterNode::CalcRagdollForce(*wave, line.distance) : KRVECTOR3{};
+	const KRVECTOR3 force = wave ? LimpBody::CalcRagdollForce(*wave, line.distance) : KRVECTOR3{};
 	Wound(victim, line.damage, DAMAGE_GRENADE, head, wave ? &force : nullptr);
 }
 
 void FragGrenadeAmmoNode::Wound(SkinnedCharacterNode &victim, float damage, uint32_t cause, KRVECTOR3 point,
                                 const KRVECTOR3 *force)
 {
-	const int32_t before = victim.GetHealth();
-	victim.TakeDamage(damage, cause, point, force, -1, GetThrower(), this);
-	const int32_t after = victim.GetHealth();
+	const int32_t before = victim.GetWounds().GetHealth();
+	victim.GetWounds().TakeDamage(damage, cause, point, force, -1, GetThrower(), this);
+	const int32_t after = victim.GetWounds().GetHealth();
 	if (before > 0 && after <= 0)
 		SetMadeTheKill(true);
 	if (SkinnedCharacterNode *thrower = GetThrower())

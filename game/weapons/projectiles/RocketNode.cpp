@@ -188,9 +188,10 @@ void HellfireNode::HitCharacter(SkinnedCharacterNode &victim, KRVECTOR3 origin)
 {
 	const float share = GetBlastShare(victim, origin);
 	const Node *firedFrom = GetOriginatingNode();
-	if (share == 0 || victim.IsDead() || (firedFrom && victim.RidesOn(*firedFrom)) || IsSheltered(victim, origin))
+	if (share == 0 || victim.GetWounds().IsDead() || (firedFrom && victim.RidesOn(*firedFrom)) ||
+	    IsSheltered(victim, origin))
 		return;
-	const int32_t before = victim.GetHealth();
+	const int32_t before = victim.GetWounds().GetHealth();
 	victim.TakeDamage(DAMAGE_TO_PEOPLE * share * share * share, DAMAGE_MISSILE, origin, nullptr, -1, false);
 	ReportHit(victim, before);
 }
@@ -203,13 +204,13 @@ void HellfireNode::ReportHit(SkinnedCharacterNode &victim, int32_t healthBefore)
 	{
 		const AnimStateCharacter &state = victim.GetAnimState();
 		if (shooter->IsHumanPlayer() && !state.IsSurrendering() && !state.IsRestrained())
-			gGameData->ScoreShot(*shooter, victim, healthBefore, victim.GetHealth(), true);
-		gAIManager->ReactToShot(shooter, &victim, healthBefore, victim.GetHealth());
+			gGameData->ScoreShot(*shooter, victim, healthBefore, victim.GetWounds().GetHealth(), true);
+		gAIManager->ReactToShot(shooter, &victim, healthBefore, victim.GetWounds().GetHealth());
 		return;
 	}
 	const bool fromHelicopter = firedFrom && firedFrom->IsNodeOfType(NODECLASS_HELO);
 	if (!fromHelicopter || !victim.GetTeam() || !(victim.GetTeam()->GetHostility() & SIDE_PLAYER))
-		gAIManager->ReactToShot(&victim, &victim, healthBefore, victim.GetHealth());
+		gAIManager->ReactToShot(&victim, &victim, healthBefore, victim.GetWounds().GetHealth());
 }
 
 void HellfireNode::HitVehicle(GroundVehicleNode &vehicle, KRVECTOR3 origin)

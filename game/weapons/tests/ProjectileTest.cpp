@@ -71,16 +71,16 @@ TEST(Grenades, ABlastHurtsWhomItReachesAndHealsNobody)
 	const MeshNode &crate = range.AddCrate("crate", {0, -60, 16});
 	// His hip is within the 300 units of the blast, and his head, which counts, is not.
 	SkinnedCharacterNode &beyond = range.AddEnemy("beyond", {206, -212, 0});
-	beyond.SetHealthLevel(70);
+	beyond.GetWounds().SetHealthLevel(70);
 
 	const AmmunitionNode &grenade = FiringRange::Launch("m67rounds", {0, 0, 10}, {});
 	range.Run(2.9f);
-	EXPECT_EQ(open.GetHealth(), FULL_HEALTH);
+	EXPECT_EQ(open.GetWounds().GetHealth(), FULL_HEALTH);
 	range.Run(0.2f);
-	EXPECT_LE(close.GetHealth(), 1);
-	EXPECT_NEAR(open.GetHealth(), FULL_HEALTH - (110 - (210 - 80) / 2), 6);
-	EXPECT_EQ(covered.GetHealth(), FULL_HEALTH);
-	EXPECT_EQ(beyond.GetHealth(), 70);
+	EXPECT_LE(close.GetWounds().GetHealth(), 1);
+	EXPECT_NEAR(open.GetWounds().GetHealth(), FULL_HEALTH - (110 - (210 - 80) / 2), 6);
+	EXPECT_EQ(covered.GetWounds().GetHealth(), FULL_HEALTH);
+	EXPECT_EQ(beyond.GetWounds().GetHealth(), 70);
 	EXPECT_EQ(crate.GetHitPoints(), FiringRange::CRATE_POINTS - 110);
 	EXPECT_TRUE(IsGone(grenade));
 }
@@ -95,8 +95,8 @@ TEST(Grenades, OnlyFriendlyFireHurtsTheThrowersTeam)
 		const SkinnedCharacterNode &mate = range.AddEnemy("mate", {-200, 0, 0});
 		FiringRange::Launch("m203rounds", {0, 0, 50}, {0, 0, -500}).SetThrower(&thrower);
 		range.Run(0.2f); // it goes off where it lands
-		EXPECT_EQ(thrower.GetHealth() < FULL_HEALTH, friendlyFire);
-		EXPECT_EQ(mate.GetHealth() < FULL_HEALTH, friendlyFire);
+		EXPECT_EQ(thrower.GetWounds().GetHealth() < FULL_HEALTH, friendlyFire);
+		EXPECT_EQ(mate.GetWounds().GetHealth() < FULL_HEALTH, friendlyFire);
 	}
 }
 
@@ -132,8 +132,8 @@ TEST(Rockets, OneFliesStraightAndBurstsAtAThinWall)
 	EXPECT_NEAR(rocket.GetPos().z, range.tripod.GetPos().z, 0.1f);
 
 	EXPECT_TRUE(range.RunUntil([&] { return IsGone(rocket); }, 0.6f));
-	EXPECT_LT(before.GetHealth(), 20);
-	EXPECT_EQ(behind.GetHealth(), FULL_HEALTH);
+	EXPECT_LT(before.GetWounds().GetHealth(), 20);
+	EXPECT_EQ(behind.GetWounds().GetHealth(), FULL_HEALTH);
 }
 
 TEST(Rockets, AMortarShellHurtsByTheCubeOfItsNearness)
@@ -151,9 +151,9 @@ TEST(Rockets, AMortarShellHurtsByTheCubeOfItsNearness)
 	const KRVECTOR3 impact = Flat(FiringRange::FindProjectiles().at(0)->GetPos());
 	const float nearness = (500 - Distance(impact, further.GetPos())) / 300;
 	range.Run(0.3f);
-	EXPECT_LE(close.GetHealth(), 0);
-	EXPECT_NEAR(further.GetHealth(), FULL_HEALTH - 120 * std::pow(nearness, 3), 5);
-	EXPECT_EQ(safe.GetHealth(), FULL_HEALTH);
+	EXPECT_LE(close.GetWounds().GetHealth(), 0);
+	EXPECT_NEAR(further.GetWounds().GetHealth(), FULL_HEALTH - 120 * std::pow(nearness, 3), 5);
+	EXPECT_EQ(safe.GetWounds().GetHealth(), FULL_HEALTH);
 	EXPECT_TRUE(FiringRange::FindProjectiles().empty());
 }
 

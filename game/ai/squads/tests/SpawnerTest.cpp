@@ -121,7 +121,7 @@ TEST_F(SquadInTheYard, ARestartPutsTheSquadWhereItStoodAndTheEnemyAtHisSpawner)
 		EXPECT_EQ(Member(2).GetScene()->GetResourceName(), "yard_house");
 		EXPECT_NE(gHalvecsApp->FindViewPort(&Member(0)), nullptr);
 		ASSERT_NE(Find("bandit1"), nullptr);
-		EXPECT_EQ(Find("bandit1")->GetHealth(), FULL_HEALTH);
+		EXPECT_EQ(Find("bandit1")->GetWounds().GetHealth(), FULL_HEALTH);
 		EXPECT_LT(Length(Flat(Find("bandit1")->GetPos() - KRVECTOR3{160, 1360, 0})), 20);
 		EXPECT_EQ(gAIManager->GetNumBrains(), 5);
 	};
@@ -141,7 +141,7 @@ TEST_F(SquadInTheYard, ARestartPutsTheSquadWhereItStoodAndTheEnemyAtHisSpawner)
 
 		game.Wait(100);
 		game.Run("bandit1.die(); bandit2.move(200, 0, 0); player.move(0, 100, 0); player.fillammo()");
-		Member(1).SetHealthLevel(0);
+		Member(1).GetWounds().SetHealthLevel(0);
 		game.Wait(500);
 		ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
 		game.Wait(100);
@@ -253,7 +253,7 @@ TEST_F(SquadInTheYard, AMateWhoIsDownOrDeadIsNotOfferedToASecondPlayer)
 	{
 		SpawnYard game;
 		ASSERT_EQ(game.app.GetActiveSquadmate(), &Member(3));
-		Member(3).SetHealthLevel(health);
+		Member(3).GetWounds().SetHealthLevel(health);
 		EXPECT_EQ(game.app.GetActiveSquadmate(), nullptr) << health;
 	}
 }
@@ -262,16 +262,16 @@ TEST_F(SquadInTheYard, TheSquadTakesItsWeaponsAndLossesIntoTheNextMap)
 {
 	SpawnYard game;
 	SpawnYard::WearOutSquad();
-	Member(1).SetHealthLevel(DEAD_HEALTH);
+	Member(1).GetWounds().SetHealthLevel(DEAD_HEALTH);
 	gGameData->GetPlatoon().KillHalvecByID(1);
 	Member(1).SetTeam(NO_TEAM, 0);
-	Member(2).SetCarriedHealth(40);
+	Member(2).GetWounds().SetCarriedHealth(40);
 	const std::string squad = DescribeSquad();
 	game.Run("game.advm()");
 	game.Settle();
 	ASSERT_EQ(game.app.GetSceneName(), "range");
 	EXPECT_EQ(DescribeSquad(), squad);
-	EXPECT_NEAR(Member(2).GetHealth(), 40, 3);
+	EXPECT_NEAR(Member(2).GetWounds().GetHealth(), 40, 3);
 }
 
 TEST_F(SquadInTheYard, AHardcoreDeathOnAMapThatIsLostAlreadyStillEndsInTheDialog)
@@ -296,13 +296,13 @@ TEST_F(SquadInTheYard, SupportComesOnceForEachCheckpoint)
 
 	game.Run("player.imms()");
 	ASSERT_NE(Find("msniper2"), nullptr);
-	EXPECT_TRUE(Find("msniper2")->IsAGod());
+	EXPECT_TRUE(Find("msniper2")->GetWounds().IsAGod());
 	EXPECT_TRUE(gGameData->GetSupport().sniperInProgress);
 	EXPECT_FALSE(gGameData->CallHalvecSniper());
 	game.Wait(5100);
 	EXPECT_FALSE(gGameData->GetSupport().sniperInProgress);
 
-	Member(3).SetHealthLevel(0);
+	Member(3).GetWounds().SetHealthLevel(0);
 	EXPECT_TRUE(gGameData->CallCorpsman());
 	EXPECT_NE(Find("corpsman2"), nullptr);
 	EXPECT_FALSE(gGameData->CanCallCorpsman());
@@ -314,7 +314,7 @@ TEST_F(SquadInTheYard, TheLastCheckpointSendsForTheCorpsmanAndWaitsForHim)
 	game.EnterCheckpoint();
 	game.Wait(100);
 	game.Run("bandit1.die(); bandit2.die()");
-	Member(3).SetHealthLevel(0);
+	Member(3).GetWounds().SetHealthLevel(0);
 	for (int check = 0; check < 8; ++check)
 		game.EnterCheckpoint();
 	EXPECT_EQ(game.app.GetSceneName(), "yard");
@@ -360,16 +360,16 @@ TEST(Spawner, ReplacesTheDeadWhileItsCountLasts)
 		spawner.CheckpointAdjust(); // which does not bring him a second time
 		scene.Run(1.1f);
 		SkinnedCharacterNode *bandit = spawner.GetCharacter();
-		ASSERT_TRUE(bandit && !bandit->IsDead() && bandit->GetAI());
+		ASSERT_TRUE(bandit && !bandit->GetWounds().IsDead() && bandit->GetAI());
 		EXPECT_TRUE(bandit->GetArms().CanFireWeapon());
 		EXPECT_LT(Length(Flat(bandit->GetPos() - spawner.GetPos())), 20);
 		TestScene::Command("bandit.die()");
 		scene.Run(1);
-		EXPECT_TRUE(bandit->IsDead());
+		EXPECT_TRUE(bandit->GetWounds().IsDead());
 	}
 	spawner.CheckpointAdjust();
 	scene.Run(3);
-	EXPECT_TRUE(spawner.GetCharacter()->IsDead());
+	EXPECT_TRUE(spawner.GetCharacter()->GetWounds().IsDead());
 	EXPECT_EQ(gGameData->GetGameVariable(5), 3);
 }
 

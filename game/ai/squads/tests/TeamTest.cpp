@@ -171,7 +171,7 @@ TEST(Team, ThePlayerCallsThoseWhomHeChoosesOneAfterTheOther)
 	squad.Run(1.1f); // a new choice
 	squad.player.ExecuteCommand(COMMAND_SELECT_MATE_2);
 	EXPECT_EQ(selected(), (std::vector{false, true, false}));
-	squad.third.SetCarriedHealth(0);
+	squad.third.GetWounds().SetCarriedHealth(0);
 	squad.player.ExecuteCommand(COMMAND_SELECT_MATE_3);
 	EXPECT_EQ(selected(), (std::vector{false, true, false}));
 	squad.player.ExecuteCommand(COMMAND_SELECT_TEAM);
@@ -204,7 +204,7 @@ TEST(Team, OrdersReachTheChosenMatesAndAreAnswered)
 	     "3",
 	     {"1200 second order_cantammo", "2400 third order_confirm"}},
 	    {"the gunner is down",
-	     [](FourMen &squad) { squad.gunner.SetCarriedHealth(0); },
+	     [](FourMen &squad) { squad.gunner.GetWounds().SetCarriedHealth(0); },
 	     COMMAND_ORDER_FLANK,
 	     ORDER_FLANK,
 	     "23",

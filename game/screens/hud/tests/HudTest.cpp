@@ -172,7 +172,7 @@ TEST_F(Hud, NoOrderAboutAManWhoDiesUnderTheOpenMenuDoesHarm)
 			if (vanishes)
 				delete enemy.Get();
 			else
-				enemy.Get()->SetHealthLevel(DEAD_HEALTH);
+				enemy.Get()->GetWounds().SetHealthLevel(DEAD_HEALTH);
 			Command(std::string("mainview.") + word + "();focus.ctxt(0)");
 			Play(0.1f);
 			EXPECT_FALSE(view.GetRadialMenu() || gWiimoteDevice->m_bRadialMenuOpen) << word;

@@ -131,13 +131,13 @@ TEST_P(StrikeOfTheDisc, IsOfferedKillsAtTheMarkAndLeaves)
 	Command("focus.ctxt(0)");
 	Run(4);
 	EXPECT_TRUE(IsCallInProgress() && FindAircraft().empty() && FindProjectiles().empty()) << "they still talk";
-	EXPECT_TRUE(RunUntil([&] { return enemy.IsDead(); }, LONGEST_STRIKE_SECONDS));
+	EXPECT_TRUE(RunUntil([&] { return enemy.GetWounds().IsDead(); }, LONGEST_STRIKE_SECONDS));
 	EXPECT_EQ(FindAircraft().size(), GetParam().aircraft);
 	EXPECT_TRUE(RunUntilQuiet());
 	EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 
-	EXPECT_EQ(other.GetHealth(), FULL_HEALTH);
-	EXPECT_EQ(player.GetHealth(), FULL_HEALTH);
+	EXPECT_EQ(other.GetWounds().GetHealth(), FULL_HEALTH);
+	EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
 	EXPECT_EQ(StrikesLeft(), 2u);
 	EXPECT_EQ(gGameData->GetTotalTeamRounds(), 0u) << "he has called, and not fired";
 	LookAbout();
@@ -255,7 +255,7 @@ TEST_F(Strike, MissilesFlyOnWhenTheirAircraftHasLeftAndPassTheLevelsUnseenWall)
 	ASSERT_TRUE(RunUntil([] { return FindAircraft().empty(); }, 0.2f));
 	EXPECT_EQ(FindProjectiles().size(), 4u);
 	EXPECT_TRUE(RunUntilQuiet());
-	EXPECT_TRUE(enemy.IsDead());
+	EXPECT_TRUE(enemy.GetWounds().IsDead());
 }
 
 TEST_F(Strike, AJetBanksThroughItsTurnAndComesAroundWhileItHasRounds)

@@ -1,14 +1,14 @@
-#include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/Wounds.h"
 
-#include "engine/collision/CharacterOBB.h"
+#include "engine/collision/Collision.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
 #include "engine/physics/PhysicsManager.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
-#include "engine/scene/level/Environment.h"
 #include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
@@ -16,17 +16,17 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 namespace
 {
-constexpr float WHIZ_RADIUS = 10;
 constexpr float HEAD_FACTOR = 6, FRIEND_HEAD_FACTOR = 3;
 constexpr int32_t WEAKENED_HEALTH = 60, WEAKENED_FRIEND_HEALTH = 40;
 constexpr float HIT_STRESS = 1.4f;
-constexpr KRScaledTime TAKING_FIRE_AFTER(15000); // of peace, a hit on a mate is news
+constexpr float STRESS_DECAY = 0.125f, CIVILIAN_STRESS_DECAY = 0.03125f; // a second
+constexpr KRScaledTime TAKING_FIRE_AFTER(15000);                         // of peace, a hit on a mate is news
 constexpr float TAKING_FIRE_SECONDS = 3;
 
-constexpr float MELEE_REACH = 55, MELEE_RADIUS = 5;
 constexpr float MELEE_DAMAGE = 120, MELEE_DAMAGE_TO_FRIENDS = 50, MELEE_STRESS = 0.6f;
 constexpr float MELEE_IMPULSE = 500, MELEE_FLINCH = 5000;
 
@@ -65,8 +65,9 @@ float GetZoneFactor(const SkinnedCharacterNode &victim, Zone zone)
 bool IsWeakened(const SkinnedCharacterNode &victim)
 {
 	if (!victim.IsOnPlayerSide())
-		return victim.GetHealth() <= WEAKENED_HEALTH;
-	return victim.GetHealth() <= WEAKENED_FRIEND_HEALTH && gGameData->GetDifficulty() == DIFFICULTY_SIMULATION;
+		return victim.GetWounds().GetHealth() <= WEAKENED_HEALTH;
+	return victim.GetWounds().GetHealth() <= WEAKENED_FRIEND_HEALTH &&
+	       gGameData->GetDifficulty() == DIFFICULTY_SIMULATION;
 }
 
 // Friends are hurt only by a player, with friendly fire on. Enemies hurt one another, but never their officers.
@@ -92,29 +93,9 @@ uint32_t GetHitSector(KRVECTOR3 towardsSource, KRVECTOR3 forward)
 }
 } // namespace
 
-// ---- Sweeps. He is hit where he is drawn.
-
-std::optional<TRIANGLE_COLLISION_DATA> SkinnedCharacterNode::SphereIntersectsNode(const Sweep &sweep)
-{
-	static constexpr float REACH = 60; // of a limb from the hip, in any pose
-	const CharacterOBB *boxes = GetCharacterOBB();
-	if (!IsVisible() || !(sweep.mask & GetSphereIntersectFlags()) || !boxes)
-		return {};
-	const KRMATRIX drawn = GetTransform() * Translation(GetRenderOffset());
-	if (!CapsuleIntersectsSphere(sweep, drawn.GetPos(), REACH))
-		return {};
-	return AsHit(boxes->RayIntersectsChOBB(drawn, sweep));
-}
-
-void SkinnedCharacterNode::TestForBulletWhiz(KRVECTOR3 from, KRVECTOR3 to, float radius)
-{
-	if (CapsuleIntersectsSphere({from, to - from, radius}, GetHeadPos(), WHIZ_RADIUS))
-		PlaySound("fx_ev_bulletby_random");
-}
-
 // ---- Shots
 
-CollisionResponse SkinnedCharacterNode::HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact, float *)
+CollisionResponse Wounds::HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact)
 {
 	if (!other)
 		return RESPONSE_NOTHING_MORE;
@@ -123,111 +104,103 @@ CollisionResponse SkinnedCharacterNode::HandleCollision(Node *other, const TRIAN
 	const KRVECTOR3 velocity =
 	    projectile ? gPhysicsManager->GetLinearVelocity(projectile->GetPhysicsType(), projectile->GetPhysicsSlot())
 	               : KRVECTOR3{};
-	const bool byMate = shooter && GetTeam() && shooter->GetTeam() == GetTeam();
+	const bool byMate = shooter && m_Man.GetTeam() && shooter->GetTeam() == m_Man.GetTeam();
 
 	// A projectile is already in him, so its place does not tell where it has come from.
-	if (m_bFocused && !(byMate && shooter->GetAI()))
-		IndicateDamageEffect(projectile ? -velocity : other->GetPos() - GetPos(), true);
+	if (!(byMate && shooter->GetAI()))
+		IndicateDamageEffect(projectile ? -velocity : other->GetPos() - m_Man.GetPos(), true);
 
 	if (projectile && !projectile->IsNodeOfType(NODECLASS_GRENADE_AMMO) && !IsAGod())
 	{
-		if (byMate && IsOnPlayerSide() && !gGameData->IsFriendlyFireOn())
-			gAIManager->ReactToShot(shooter, this, GetHealth(), GetHealth());
-		if (shooter && !CanHurt(*shooter, *this))
+		if (byMate && m_Man.IsOnPlayerSide() && !gGameData->IsFriendlyFireOn())
+			gAIManager->ReactToShot(shooter, &m_Man, GetHealth(), GetHealth());
+		if (shooter && !CanHurt(*shooter, m_Man))
 			return RESPONSE_NOTHING_MORE;
 		TakeShot(*projectile, contact.point, contact.part);
 	}
 
 	AddShotStress(HIT_STRESS);
-	if (projectile && !m_AnimState.HasAction(ACTION_CROUCHING_DOWN | ACTION_STANDING_UP))
+	if (projectile && !m_Man.GetAnimState().HasAction(ACTION_CROUCHING_DOWN | ACTION_STANDING_UP))
 		ComputeCodeRecoil(contact.part, contact.point, velocity);
-	if (HalvecsAI *brain = GetAI())
+	if (HalvecsAI *brain = m_Man.GetAI())
 		brain->NotifyWasHit();
-	return m_Death.m_nRagDoll != NO_SLOT ? RESPONSE_PUSH_RAG_DOLL : RESPONSE_NOTHING_MORE;
+	return m_Man.GetLimpBody().HasRagDoll() ? RESPONSE_PUSH_RAG_DOLL : RESPONSE_NOTHING_MORE;
 }
 
-void SkinnedCharacterNode::TakeShot(AmmunitionNode &projectile, KRVECTOR3 point, int32_t bone)
+void Wounds::TakeShot(AmmunitionNode &projectile, KRVECTOR3 point, int32_t bone)
 {
 	SkinnedCharacterNode *shooter = projectile.GetThrower();
 	const AmmoTypeData &type = projectile.GetTypeData();
 	const float damage = shooter && shooter->IsPlayer() ? type.fPlayerDamage : type.fDamage;
 	const Zone zone = GetZone(bone);
 	const int32_t before = GetHealth();
-	const bool armed = m_Arms.GetEquippedWeapon() != nullptr;
+	const bool armed = m_Man.GetArms().GetEquippedWeapon() != nullptr;
 
 	ReportTakingFire();
-	TakeDamage(damage * GetZoneFactor(*this, zone), DAMAGE_BULLET, point, nullptr, bone, shooter, &projectile);
-	if (zone == ZONE_ARMS && IsWeakened(*this))
+	TakeDamage(damage * GetZoneFactor(m_Man, zone), DAMAGE_BULLET, point, nullptr, bone, shooter, &projectile);
+	if (zone == ZONE_ARMS && IsWeakened(m_Man))
 	{
-		float &accuracy = m_Arms.GetAccuracy().m_fInjuryAccuracy;
-		accuracy = std::min(accuracy, GetTuning().fAccuracyInjuryMultiplier);
+		float &accuracy = m_Man.GetArms().GetAccuracy().m_fInjuryAccuracy;
+		accuracy = std::min(accuracy, SkinnedCharacterNode::GetTuning().fAccuracyInjuryMultiplier);
 	}
-	if (zone == ZONE_LEGS && IsWeakened(*this) && GetHealth() > 0 && !IsPlayer())
-		SetMaxMove(MAX_MOVE_WOUNDED);
+	if (zone == ZONE_LEGS && IsWeakened(m_Man) && GetHealth() > 0 && !m_Man.IsPlayer())
+		m_Man.SetMaxMove(MAX_MOVE_WOUNDED);
 	if (!shooter)
 		return;
 
-	gGameData->ScoreShot(*shooter, *this, before, GetHealth(), armed);
+	gGameData->ScoreShot(*shooter, m_Man, before, GetHealth(), armed);
 	if (before > 0 && GetHealth() <= 0)
-		shooter->ScoredAKill(GetLastUpdateTime());
+		shooter->GetArms().ScoredAKill(m_Man.GetLastUpdateTime());
 	ReactToAttack(*shooter, before);
 }
 
-void SkinnedCharacterNode::ReportTakingFire() const
+void Wounds::ReportTakingFire() const
 {
-	if (!GetAI() || !IsInPlayerTeam() || GetNodeTime() - m_Health.m_tLastDamage <= TAKING_FIRE_AFTER)
+	if (!m_Man.GetAI() || !m_Man.IsInPlayerTeam() || m_Man.GetNodeTime() - m_Health.m_tLastDamage <= TAKING_FIRE_AFTER)
 		return;
-	std::string name = GetName();
+	std::string name = m_Man.GetName();
 	name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
 	gHalvecsApp->SetGameHintText(0, TranslateWith("format_takingfire", name).c_str(), TAKING_FIRE_SECONDS);
 }
 
-void SkinnedCharacterNode::ReactToAttack(SkinnedCharacterNode &attacker, int32_t healthBefore)
+void Wounds::ReactToAttack(SkinnedCharacterNode &attacker, int32_t healthBefore)
 {
-	gAIManager->ReactToShot(&attacker, this, healthBefore, GetHealth());
-	if (IsPlayer())
-		Speak("ouch");
+	gAIManager->ReactToShot(&attacker, &m_Man, healthBefore, GetHealth());
+	if (m_Man.IsPlayer())
+		m_Man.Speak("ouch");
 }
 
-void SkinnedCharacterNode::AddShotStress(float stress)
+void Wounds::AddShotStress(float stress)
 {
 	static constexpr float CALM = 0.1f, STARTLED = 0.2f, REMARK_CHANCE = 0.25f;
 	const float before = m_fShotStress;
 	m_fShotStress = std::clamp(before + stress, 0.0f, 1.0f);
-	if (before < CALM && GetShotStress() > STARTLED && GetAI() && IsInPlayerTeam() && RandomShare() <= REMARK_CHANCE)
-		Speak("takingfire");
+	if (before < CALM && GetShotStress() > STARTLED && m_Man.GetAI() && m_Man.IsInPlayerTeam() &&
+	    RandomShare() <= REMARK_CHANCE)
+		m_Man.Speak("takingfire");
+}
+
+void Wounds::CalmDown()
+{
+	const float decay = m_Man.RunsTactic(TACTIC_CIVILIAN) ? CIVILIAN_STRESS_DECAY : STRESS_DECAY;
+	m_fShotStress = Approach(m_fShotStress, 0, decay * m_Man.GetFrameSeconds());
 }
 
 // ---- Blows
 
-bool SkinnedCharacterNode::IsInMeleeRange(const SkinnedCharacterNode &other) const
-{
-	return DistanceSquared(GetPos(), other.GetPos()) <= Square(MELEE_REACH);
-}
-
-void SkinnedCharacterNode::DoMeleeStrike()
-{
-	if (!m_Arms.GetEquippedWeapon() || !GetScene())
-		return;
-	const auto hit = gEnvironment->SphereIntersectsAnything(
-	    GetScene(), {GetPos(), GetLookDirection() * MELEE_REACH, MELEE_RADIUS, SWEEP_SHOT, this});
-	if (SkinnedCharacterNode *victim = hit ? From(hit->node) : nullptr)
-		victim->TakeBlow(*this, hit->point, hit->part);
-}
-
-void SkinnedCharacterNode::TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 point, int32_t bone)
+void Wounds::TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 point, int32_t bone)
 {
 	const KRVECTOR3 direction = attacker.GetLookDirection(), impulse = direction * MELEE_IMPULSE;
 	const int32_t before = GetHealth();
 
-	PlaySound("w_ar15_riflebutt");
-	if (IsOnPlayerSide())
+	m_Man.PlaySound("w_ar15_riflebutt");
+	if (m_Man.IsOnPlayerSide())
 		AddShotStress(MELEE_STRESS);
-	if (gGameData->IsFriendlyFireOn() || attacker.IsHostileTo(*this))
+	if (gGameData->IsFriendlyFireOn() || attacker.IsHostileTo(m_Man))
 	{
-		TakeDamage(IsOnPlayerSide() ? MELEE_DAMAGE_TO_FRIENDS : MELEE_DAMAGE, DAMAGE_MELEE, point, &impulse,
-		           Attachment::NO_BONE, &attacker, nullptr);
-		gGameData->ScoreShot(attacker, *this, before, GetHealth());
+		TakeDamage(m_Man.IsOnPlayerSide() ? MELEE_DAMAGE_TO_FRIENDS : MELEE_DAMAGE, DAMAGE_MELEE, point, &impulse,
+		           Attachment::NO_BONE, &attacker);
+		gGameData->ScoreShot(attacker, m_Man, before, GetHealth());
 	}
 	ComputeCodeRecoil(bone, point, direction * MELEE_FLINCH);
 	ReactToAttack(attacker, before);
@@ -235,28 +208,34 @@ void SkinnedCharacterNode::TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 po
 
 // ---- What is seen of a hit
 
-void SkinnedCharacterNode::IndicateDamageEffect(KRVECTOR3 towardsSource, bool tilt)
+void Wounds::IndicateDamageEffect(KRVECTOR3 towardsSource, bool tilt) const
 {
-	HalvecsViewPort *view = gHalvecsApp->FindViewPort(this);
+	HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
 	if (!view || !view->GetCamera())
 		return;
 	if (tilt && !IsAGod())
-		m_FirstPerson.Tilt(towardsSource);
+		m_Man.GetFirstPerson().Tilt(towardsSource);
 	view->NotifyHit(GetHitSector(towardsSource, view->GetVectorFromScreenPoint(0.5f, 0.5f).vDirection));
 }
 
-void SkinnedCharacterNode::ComputeCodeRecoil(int32_t bone, KRVECTOR3 point, KRVECTOR3 direction)
+void Wounds::ComputeCodeRecoil(int32_t bone, KRVECTOR3 point, KRVECTOR3 direction)
 {
 	const auto getTorqueAbout = [&](int32_t pivot) // in the bone's axes, and in degrees
 	{
 		static constexpr float DEGREES_PER_TORQUE = 0.001f;
-		const KRMATRIX world = GetBoneWorldMat(pivot);
+		const KRMATRIX world = m_Man.GetBoneWorldMat(pivot);
 		const KRVECTOR3 torque = Cross(point - world.GetPos(), direction) * DEGREES_PER_TORQUE;
 		return KRVECTOR3{Dot(torque, world.GetRow(0)), Dot(torque, world.GetRow(1)), Dot(torque, world.GetRow(2))};
 	};
 	const KRVECTOR3 body = getTorqueAbout(BONE_SHOULDERS);
 	const KRVECTOR3 head = bone == BONE_HEAD ? getTorqueAbout(BONE_HEAD) : KRVECTOR3{};
-	m_Flinch.Kick({-head.z, -head.y, head.x, -0.5f * body.z, body.x}, GetNodeTime());
+	m_Flinch.Kick({-head.z, -head.y, head.x, -0.5f * body.z, body.x}, m_Man.GetNodeTime());
+}
+
+const HitFlinch::Angles &Wounds::UpdateCodeRecoil(KRScaledTime now)
+{
+	m_Flinch.Refresh(now);
+	return m_Flinch.m_afCodeRecoil;
 }
 
 void HitFlinch::Kick(const Angles &change, KRScaledTime now)

@@ -1,0 +1,147 @@
+#include "game/characters/Wounds.h"
+
+#include "engine/collision/Collision.h"
+#include "engine/foundation/KRMath.h"
+#include "engine/foundation/Random.h"
+#include "engine/scene/cameras/BaseCameraNode.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/scene/nodes/LadderNode.h"
+#include "game/ai/AIManager.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/TacticCode.h"
+#include "game/ai/squads/Team.h"
+#include "game/characters/CharacterVoice.h"
+#include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/player/PlayerOrders.h"
+#include "game/flow/HalvecsApp.h"
+#include "game/flow/HalvecsViewPort.h"
+#include "game/flow/campaign/GameData.h"
+#include "game/flow/campaign/Platoon.h"
+#include "game/screens/hud/GPSField.h"
+
+namespace
+{
+constexpr float WEAPON_DROP_CHANCE = 0.5f;
+
+// Of his words, his ladder and his seat
+void LetGo(SkinnedCharacterNode &man)
+{
+	man.SetTimeScale(1);
+	man.GetVoice().StopVoice();
+	for (LadderNode *ladder : {man.m_pLadder.Get(), man.m_pLadderPending.Get()})
+		if (ladder)
+			ladder->CharacterGetsOff(&man);
+	if (man.GetCarrier())
+		man.DetachFrom(false);
+}
+
+void ChooseSideToFall(SkinnedCharacterNode &man)
+{
+	static constexpr float ROOM_TO_FALL = 40;
+	const KRVECTOR3 left = man.GetTransform().GetRow(0) * ROOM_TO_FALL;
+	const auto hasWall = [&man](KRVECTOR3 side) {
+		return man.GetScene() && man.GetScene()->SphereIntersectsTerrain({man.GetPos(), side, 0, SWEEP_SHOOTABLE});
+	};
+	if (hasWall(left))
+		man.GetAnimState().SetDeathVariant(0);
+	else if (hasWall(-left))
+		man.GetAnimState().SetDeathVariant(1);
+}
+
+void RejoinTeam(SkinnedCharacterNode &man)
+{
+	if (man.IsInPlayerTeam() && man.GetTeamMember() > 0)
+		AddToRadars(man, TRACK_SQUAD);
+	if (man.IsInPlayerTeam())
+	{
+		if (man.GetTeamMember() == 0)
+			man.GetTeam()->AppointNewLeader(man.GetLastUpdateTime(), 0);
+		else
+			gAIManager->CreateAIForCharacter(man);
+	}
+	if (HalvecsAI *brain = man.GetAI())
+		brain->ForceTactic(man.IsInPlayerTeam() ? TACTIC_HOLD : TACTIC_CAUTIOUS);
+}
+} // namespace
+
+// ---- Going down
+
+void Wounds::GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacker, bool wasConscious)
+{
+	if (!m_Man.IsOnPlayerSide() || m_Man.IsPlayer())
+		m_Health.m_nHealth = DEAD_HEALTH;
+	else if (wasConscious && m_Man.IsInPlayerTeam())
+		gHalvecsApp->ReportMateDown(m_Man);
+
+	if (IsDead())
+		HandleDeath(attacker);
+	else if (m_Man.IsInPlayerTeam())
+		gGameData->GetPlatoon().SetCriticalHalvecByID(m_Man.GetTeamMember());
+	if (gHalvecsApp->GetActiveSquadmate() == &m_Man)
+		gHalvecsApp->SquadmateDown();
+
+	LetGo(m_Man);
+	ChooseSideToFall(m_Man);
+	m_Man.DoInputAnimStateDesired(REQUEST_DIE);
+	if (!m_Man.IsOnPlayerSide())
+		StartEffect(m_pDeathEffect, point);
+	Arms &arms = m_Man.GetArms();
+	if (arms.GetEquippedWeapon() && (m_Man.IsInPlayerTeam() || RandomShare() < WEAPON_DROP_CHANCE))
+		arms.DropWeaponOnDeath();
+	if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man))
+		view->RemoveRadialMenu();
+}
+
+void Wounds::HandleDeath(SkinnedCharacterNode *killer)
+{
+	m_Man.GetArms().SaveWeaponStates();
+	if (m_Man.GetOptics().IsNightVisionOn())
+		m_Man.GetOptics().InputToggleNightVision();
+	if (m_Man.HasOverrideAnimation())
+		m_Man.SetOverrideAnimation("none");
+
+	if (m_Man.IsInPlayerTeam())
+		gHalvecsApp->ReportSquadDeath(m_Man, killer);
+	m_Man.LeaveTheFight();
+	gGameData->IncrementDeathCount(m_Man);
+}
+
+// ---- A new life
+
+// A corpsman only keeps a mate from dying. Whom a script heals further goes on with what he still carries.
+void Wounds::Recover()
+{
+	BeginNewLife();
+	DelayRegeneration();
+	Arms &arms = m_Man.GetArms();
+	arms.SetLastWeapon(arms.GetPrimaryWeapon() ? arms.GetPrimaryWeapon() : arms.GetSecondaryWeapon());
+	FlashOnRadars(m_Man, FLASH_STEADY);
+	if (PlatoonMember *listed =
+	        m_Man.IsInPlayerTeam() ? gGameData->GetHalvecFromPlatoon(m_Man.GetTeamMember()) : nullptr)
+		listed->critical = false;
+}
+
+void Wounds::Resurrect()
+{
+	m_Health.m_nHealth = FULL_HEALTH;
+	m_Man.GetArms().GetAccuracy().m_fInjuryAccuracy = 1;
+	m_Man.GetArms().DeleteWeapons();
+	m_Man.SetMaxMove(0);
+	m_Man.SetVisibleDistance(0);
+	m_Man.GetVisibility().m_bHiddenByTakeDown = false;
+
+	if (gCamera)
+		m_Man.SetScene(gCamera->GetScene());
+	BeginNewLife();
+	RejoinTeam(m_Man);
+	m_Man.GetArms().RestoreWeaponStates();
+}
+
+// At once, and with empty hands
+void Wounds::BeginNewLife()
+{
+	m_Man.GetLimpBody().GetUp();
+	m_Flinch = {};
+	m_Man.GetArms().BeginNewLife();
+	m_Man.GetBackOnFeet();
+}
