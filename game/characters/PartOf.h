@@ -15,6 +15,8 @@ auto &PartOf(SkinnedCharacterNode &man, Function Part::*)
 		return man.GetOptics();
 	else if constexpr (std::is_same_v<Part, Arms>)
 		return man.GetArms();
+	else if constexpr (std::is_same_v<Part, Controls>)
+		return man.GetControls();
 	else if constexpr (std::is_same_v<Part, WaitIdle>)
 		return man.GetWaitIdle();
 	else

@@ -67,7 +67,7 @@ void SkinnedCharacterNode::Init(const char *name, bool registerName)
 {
 	CharacterBody::Init(name, registerName);
 	SetNewAnimState(STATE_IDLE, 0);
-	m_Inputs = {};
+	m_Controls.ForgetPendingInputs();
 }
 
 void SkinnedCharacterNode::DoInitialBind()
@@ -92,7 +92,7 @@ Node *SkinnedCharacterNode::Duplicate(const char *name, const KRVECTOR3 *offset,
 	copy->m_Scan = m_Scan;
 	copy->m_Spheres = m_Spheres;
 	copy->m_Footing.m_fFloorTrackTime = m_Footing.m_fFloorTrackTime;
-	copy->m_Gait.m_nMaxMove = m_Gait.m_nMaxMove;
+	copy->m_Controls.CopySettings(m_Controls);
 	copy->m_Arms.CopySettings(m_Arms);
 	copy->m_Wounds.CopyHealth(m_Wounds);
 	copy->m_tRestrained = m_tRestrained;

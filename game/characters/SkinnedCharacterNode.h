@@ -3,6 +3,7 @@
 #include "engine/mesh/CharacterBody.h"
 #include "game/characters/Arms.h"
 #include "game/characters/BodyCommand.h"
+#include "game/characters/Controls.h"
 #include "game/characters/LimpBody.h"
 #include "game/characters/SkinnedCharacterState.h"
 #include "game/characters/WaitIdle.h"
@@ -83,7 +84,6 @@ public:
 
 	// ---- Movement (SkinnedCharacterNodeMovement.cpp)
 	void CheckPortalCrossing() override;
-	void SetMaxMove(int32_t limit); // MAX_MOVE_WOUNDED makes a badly hurt enemy charge or give up
 	Stance GetStance() const;
 	bool IsGoingProne() const { return m_AnimState.IsGoingProne(); }
 	bool IsSneaking() const { return m_AnimState.GetPosture() & POSTURE_WALK; }
@@ -175,12 +175,11 @@ public:
 	// At once and standing still: for a seat and after it, for a rag doll, and without a fade for a new life.
 	void SetNewAnimState(ANIMATION_STATE state, float blend = AnimStateCharacter::BLEND_SECONDS);
 	void RefreshAnimState(); // once a frame, before the mesh; also sets the lean and the turn of the legs
-	void DoProne();
-	void DoStand();
 
 	float GetYaw() const { return m_Facing.m_fYaw; }
 	float GetPitch() const { return m_Facing.m_fPitch; }
 	const Facing &GetFacing() const { return m_Facing; }
+	const TurnRates &GetTurnRates() const { return m_TurnRates; }
 	void SetOrientationFromMatWorld();
 	void SetLowerBodyRotation(float degrees);
 	void TurnBy(float yaw, float pitch);    // with the next frame
@@ -198,24 +197,14 @@ public:
 	                        bool halfOnly) override;
 	int32_t RestartCurrentAnimationSlot(int32_t slot, bool upper, KRScaledTime time, float start) override;
 
-	// ---- Body commands (SkinnedCharacterNodeCommands.cpp). The codes are those of BodyCommand.h. True when he has
-	// taken the command, even if nothing comes of it: a dead man takes all.
+	// ---- What he is told to do. Most body commands (BodyCommand.h) are a key of his Controls. True when he has taken
+	// one, even if nothing comes of it: a dead man takes all (SkinnedCharacterNodeCommands.cpp).
+	Controls &GetControls() { return m_Controls; }
 	bool ExecuteCommand(uint32_t code, float value = PRESSED);
 	bool ExecuteCommand(uint32_t code, const char *text); // may be null
 	bool HandleExternalCommand(uint32_t code, float value) { return ExecuteCommand(code, value); }
 	bool HandleExternalCommand(uint32_t code, const char *text) { return ExecuteCommand(code, text); }
 	bool HandleExternalCommand(uint32_t code, float value, float); // only yaw and pitch
-
-	// ---- Inputs (SkinnedCharacterNodeInputs.cpp). Those that only body commands reach are private.
-	void InputSetSprint(float pressed);
-	void InputSetLimp(float pressed);
-	const TurnRates &GetTurnRates() const { return m_TurnRates; }
-	void Pitch(float degrees); // downwards
-	void ReleaseMoveInputs();  // all four directions
-	void InputOpenDoor(const char *name);
-	void InputGetOffLadder(bool atTop);
-	void InputDetachFrom() { DetachFrom(); }
-	void InputTakeControlOfGroundVehicle(const char *name, int32_t seat);
 
 	// ---- The player's hands (player/PlayerOrders.h)
 	PlayerOrders &GetPlayerOrders();                   // which he has from now on
@@ -266,10 +255,7 @@ public:
 	void ClearFacialExpression();
 
 private:
-	static constexpr float COVER_REACH = 30; // so near a cover point, a player holds it
-
 	// SkinnedCharacterNodeFrame.cpp
-	void RunPendingInputs();
 	void RefreshPresence();
 	void SetMover(bool mover);
 	void RideWithPlayer();
@@ -302,12 +288,10 @@ private:
 	// SkinnedCharacterNodeMounting.cpp
 	bool TakePlaceOn(LadderNode &ladder); // false when it is full
 	void LeaveLadderAtItsEnds();
-	void ReleaseDistantCover();
 
 	// SkinnedCharacterNodeVehicles.cpp
 	void SitUpStraight();
 	void LeaveVehicle(GroundVehicleNode &vehicle, bool placeAtExit);
-	void InputDuck();
 	void FollowGun();
 	void HoldOnToGun();
 
@@ -321,21 +305,6 @@ private:
 	// SkinnedCharacterNodeCommands.cpp
 	using ValueCommand = void (*)(SkinnedCharacterNode &man, float value);
 	static ValueCommand FindValueCommand(uint32_t code); // null for none
-
-	// SkinnedCharacterNodeInputs.cpp
-	void InputMove(float pressed, ANIMATION_STATE start, ANIMATION_STATE stop);
-	void ClaimCoverAtHand();
-	void InputSneak(float pressed);
-	void InputCrouchToggle(float pressed);
-	void InputProne();
-	void InputProneToggle();
-	void InputLean(float pressed, ANIMATION_STATE side);
-	void InputUnlean();
-	void InputYaw(float degrees); // to the right
-	void InputTaunt();
-	void InputPutGunDown();
-	void InputBringGunUp();
-	void InputSurrender();
 
 	// SkinnedCharacterNodeScript.cpp
 	bool RunBodyCommandWord(uint32_t code, Arguments in);
@@ -358,6 +327,7 @@ private:
 
 	// His body
 	AnimStateCharacter m_AnimState{*this};
+	Controls m_Controls{*this};
 	mutable int32_t m_nHeadBone = -1;  // looked up when it is first needed
 	int32_t m_nOverrideAnimation = -1; // a script's, over whatever he does
 	Facing m_Facing;
@@ -369,7 +339,6 @@ private:
 
 	CollisionSpheres m_Spheres;
 	Footing m_Footing;
-	Gait m_Gait;
 	int32_t m_nVehicleSeat = -1;
 	Handle<PortalNode> m_pPortal;        // the nearest, whose other side lights him too
 	CoverPoint *m_pCoverPoint = nullptr; // lasts as long as the level
@@ -386,7 +355,6 @@ private:
 	bool m_bRestrained = false;   // his capture has been credited
 
 	// The player's hands and eyes
-	PendingInputs m_Inputs;
 	std::unique_ptr<PlayerOrders> m_pPlayerOrders;
 	FirstPerson m_FirstPerson{*this};
 	Optics m_Optics{*this};

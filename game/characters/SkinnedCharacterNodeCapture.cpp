@@ -23,14 +23,6 @@ void TellOfCapturedHVT(SkinnedCharacterNode &officer)
 }
 } // namespace
 
-void SkinnedCharacterNode::InputSurrender()
-{
-	const bool hadSurrendered = m_AnimState.IsSurrendering();
-	DoInputAnimStateDesired(REQUEST_SURRENDER);
-	if (m_AnimState.IsSurrendering() && !hadSurrendered)
-		gGameData->PostTimeTagEvent(EVENT_ENEMY_SURRENDERED, GetName(), 0, m_Identity.m_nSurrenderPoints / 2);
-}
-
 void SkinnedCharacterNode::DoRestrained(SkinnedCharacterNode *restrainer)
 {
 	const bool wasFree = !m_AnimState.IsRestrained();

@@ -34,7 +34,7 @@ float Seconds(auto time)
 
 int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 {
-	RunPendingInputs();
+	m_Controls.RunPendingInputs();
 	if (!IsVisible() && !m_Identity.m_bPlayerSpawn)
 	{
 		SetMover(false);
@@ -47,7 +47,7 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 		return RefreshBody(now);
 
 	RefreshTeam(now);
-	ReleaseDistantCover();
+	m_Controls.ReleaseDistantCover();
 	m_Wounds.CalmDown();
 	if (m_pLadder)
 		LeaveLadderAtItsEnds();
@@ -68,24 +68,8 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 	LeadFormation(now);
 	Scan(now);
 	m_LimpBody.Follow();
-	if (m_Inputs.m_tCrouchToggleDue != KRAbsoluteTime() && now >= m_Inputs.m_tCrouchToggleDue)
-		ExecuteCommand(m_Inputs.m_nCrouchToggleCommand, RELEASED);
+	m_Controls.RunCrouchToggle(now);
 	return result;
-}
-
-// What was asked for at a moment when he could not do it
-void SkinnedCharacterNode::RunPendingInputs()
-{
-	m_Arms.RunReloadRequest();
-	m_Optics.RefreshRezoom();
-	if (m_Inputs.m_bLeanInput && !m_AnimState.IsTransitioning() && !m_AnimState.IsEquipping())
-	{
-		if (const float lean = m_AnimState.GetLean(); lean != 0)
-			DoInputAnimStateDesired(lean > 0 ? REQUEST_STOP_LEAN_RIGHT : REQUEST_STOP_LEAN_LEFT);
-		m_Inputs.m_bLeanInput = false;
-	}
-	if (WeaponNode *weapon = m_Arms.GetEquippedWeapon(); weapon && weapon->GetRoundsInClip() == 0)
-		weapon->CeaseFire();
 }
 
 // ---- His place in the world

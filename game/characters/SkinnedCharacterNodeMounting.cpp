@@ -68,9 +68,9 @@ void SkinnedCharacterNode::LeaveLadderAtItsEnds()
 	const LadderNode &ladder = *m_pLadder.Get();
 	const float height = GetPos().z - ladder.GetPos().z;
 	if (height + LADDER_TOP_REACH > ladder.GetHeight())
-		InputGetOffLadder(true);
+		m_Controls.InputGetOffLadder(true);
 	else if (height - HIP_ABOVE_FEET.z + LADDER_BOTTOM_SLACK < 0 && !(m_pAI && GetAI()->IsGoingUpLadder()))
-		InputGetOffLadder(false);
+		m_Controls.InputGetOffLadder(false);
 }
 
 // ---- Whatever carries him
@@ -99,14 +99,6 @@ void SkinnedCharacterNode::SelectCoverPoint(CoverPoint *point)
 	m_pCoverPoint = point;
 	if (point)
 		point->occupant = this;
-}
-
-// A player claims cover by standing in it, so that no mate runs there.
-void SkinnedCharacterNode::ReleaseDistantCover()
-{
-	if (m_pCoverPoint && IsPlayer() && !m_AnimState.HasAction(ACTION_LEANING_IN) && !m_AnimState.IsLeaned() &&
-	    Distance(GetPos() - HIP_ABOVE_FEET, m_pCoverPoint->position) > COVER_REACH)
-		UnselectCover();
 }
 
 // ---- For those who test levels

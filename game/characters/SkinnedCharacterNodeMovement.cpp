@@ -270,28 +270,6 @@ void SkinnedCharacterNode::CheckPortalCrossing()
 	m_pPortal = nearest;
 }
 
-void SkinnedCharacterNode::SetMaxMove(int32_t limit)
-{
-	const bool wounded = limit == MAX_MOVE_WOUNDED;
-	m_Gait.m_nMaxMove = wounded ? 0 : limit;
-
-	HalvecsAI *brain = GetAI();
-	if (wounded && brain && m_Wounds.GetHealth() <= DESPERATE_HEALTH &&
-	    !(m_Identity.m_nCharacterFlags & CHARACTER_SQUAD) && !IsInVehicle())
-	{
-		const bool isCivilian = GetTeam() && GetTeam()->IsOn(SIDE_CIVILIAN); // who runs and hides as before
-		if (m_Identity.HasHvtNumber())
-			brain->SetWantedTactic(TACTIC_SURRENDER);
-		else if (!isCivilian)
-		{
-			brain->SetWantedTactic(TACTIC_CHARGE);
-			brain->ForceTactic(TACTIC_CHARGE);
-		}
-	}
-	if (m_AnimState.GetPostureDesired() & POSTURE_LIMP)
-		InputSetLimp(RELEASED);
-}
-
 Stance SkinnedCharacterNode::GetStance() const
 {
 	if (m_AnimState.IsSprinting())

@@ -111,32 +111,6 @@ void SkinnedCharacterNode::KeepStateWithWeapon()
 		DoInputAnimStateDesired(REQUEST_FRESH_WEAPON);
 }
 
-void SkinnedCharacterNode::DoProne()
-{
-	if (m_AnimState.IsProne() || m_AnimState.IsGoingProne())
-		return;
-	const WeaponNode *weapon = m_Arms.GetWeaponInHand();
-	if (weapon && (weapon->IsGrenade() || weapon->GetWeaponCode() == WEAPON_RPG))
-		ShowGameMessage("you_cant_do_that");
-	else
-		DoInputAnimStateDesired(REQUEST_GO_PRONE);
-}
-
-void SkinnedCharacterNode::DoStand()
-{
-	if (m_Gait.m_bSprinting)
-		DoInputAnimStateDesired(REQUEST_SPRINT);
-	if (m_Gait.m_bLimping)
-		DoInputAnimStateDesired(REQUEST_LIMP);
-
-	if (m_AnimState.GetPostureDesired() & POSTURE_CROUCHED || m_AnimState.IsCrouched())
-		DoInputAnimStateDesired(REQUEST_STAND);
-	else if (m_AnimState.IsProne())
-		DoInputAnimStateDesired(REQUEST_GET_UP);
-	else if (m_AnimState.IsSurrendering())
-		DoInputAnimStateDesired(REQUEST_PUT_AWAY);
-}
-
 void SkinnedCharacterNode::GetBackOnFeet()
 {
 	static constexpr float LIFT = 46, FLOOR_TRACK_SECONDS = 20;

@@ -279,7 +279,7 @@ std::optional<int32_t> SkinnedCharacterNode::RunBodyWord(const char *word, Argum
 	     [](Man &man, Arguments)
 	     {
 		     if (man.IsPlayer())
-			     man.ReleaseMoveInputs();
+			     man.GetControls().ReleaseMoveInputs();
 	     }},
 	    {"physics", ANY, [](Man &man, Arguments) { man.RegisterPhysics(OBJECT_CHARACTER); }},
 	    {"unregister", ANY,

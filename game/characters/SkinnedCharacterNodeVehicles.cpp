@@ -81,7 +81,7 @@ void SkinnedCharacterNode::TakeControlOfGroundVehicle(const char *name, int32_t 
 	m_Arms.LeaveForMountedGun();
 	m_Optics.Zoom(false);
 	m_Optics.ForgetSuspendedZoom();
-	m_Gait.m_bSprinting = false;
+	m_Controls.StopSprinting();
 	SitUpStraight();
 
 	vehicle->TakeControl(this, seat);
@@ -124,16 +124,6 @@ void SkinnedCharacterNode::LeaveVehicle(GroundVehicleNode &vehicle, bool placeAt
 		Move(WORLD_UP * HATCH_DEPTH);
 	if (IsConscious())
 		SetNewAnimState(STATE_IDLE, 0);
-}
-
-// In a nest he can drop behind the sandbags.
-void SkinnedCharacterNode::InputDuck()
-{
-	if (const GroundVehicleNode *vehicle = GetMyVehicle(); vehicle && vehicle->IsNest())
-	{
-		DetachFrom();
-		SetNewAnimState(STATE_PRONE);
-	}
 }
 
 // ---- Who is sent to a gun

@@ -193,24 +193,6 @@ struct Footing
 	bool m_bInAir = true;                   // so a new one lands first
 };
 
-constexpr int32_t MAX_MOVE_WOUNDED = 3; // what a hit in the leg asks for
-
-struct Gait
-{
-	int32_t m_nMaxMove = 0; // the limit of his pace: 0 for none, 3 limps
-	bool m_bSprinting = false;
-	bool m_bLimping = false;
-};
-
-// ---- The player's
-
-struct PendingInputs
-{
-	KRAbsoluteTime m_tCrouchToggleDue;   // 0 for none
-	uint32_t m_nCrouchToggleCommand = 0; // the body command that runs then
-	bool m_bLeanInput = false;           // he is to straighten up
-};
-
 // ---- What others know of him
 
 struct Visibility

@@ -110,7 +110,7 @@ void Wounds::BeWounded(KRVECTOR3 point)
 	    m_Man.IsPlayer() || (m_Man.IsOnPlayerSide() && gGameData->GetDifficulty() != DIFFICULTY_SIMULATION);
 	if (GetHealth() <= CRIPPLED_HEALTH && !bearsIt)
 	{
-		m_Man.SetMaxMove(MAX_MOVE_WOUNDED);
+		m_Man.GetControls().SetMaxMove(MAX_MOVE_WOUNDED);
 		m_Man.GetArms().GetAccuracy().m_fInjuryAccuracy = CRIPPLED_ACCURACY;
 	}
 	if (!m_Man.IsSeenFromInside())

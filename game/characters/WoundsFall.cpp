@@ -126,7 +126,7 @@ void Wounds::Resurrect()
 	m_Health.m_nHealth = FULL_HEALTH;
 	m_Man.GetArms().GetAccuracy().m_fInjuryAccuracy = 1;
 	m_Man.GetArms().DeleteWeapons();
-	m_Man.SetMaxMove(0);
+	m_Man.GetControls().SetMaxMove(0);
 	m_Man.SetVisibleDistance(0);
 	m_Man.GetVisibility().m_bHiddenByTakeDown = false;
 

@@ -144,7 +144,7 @@ void Wounds::TakeShot(AmmunitionNode &projectile, KRVECTOR3 point, int32_t bone)
 		accuracy = std::min(accuracy, SkinnedCharacterNode::GetTuning().fAccuracyInjuryMultiplier);
 	}
 	if (zone == ZONE_LEGS && IsWeakened(m_Man) && GetHealth() > 0 && !m_Man.IsPlayer())
-		m_Man.SetMaxMove(MAX_MOVE_WOUNDED);
+		m_Man.GetControls().SetMaxMove(MAX_MOVE_WOUNDED);
 	if (!shooter)
 		return;
 

@@ -62,7 +62,7 @@ void HalvecsApp::HandlePlayerDeath(SkinnedCharacterNode &player, SkinnedCharacte
 	if (killer && killer->GetAI()) // he stands still for the camera
 	{
 		killer->GetAI()->Deactivate();
-		killer->ReleaseMoveInputs();
+		killer->GetControls().ReleaseMoveInputs();
 	}
 	if (gGameData->IsHardcore())
 	{

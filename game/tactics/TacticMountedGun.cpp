@@ -156,7 +156,7 @@ void TacticEngageFixed::Init(KRAbsoluteTime now)
 void TacticEngageFixed::LeaveTactic(uint32_t next)
 {
 	if (next != TACTIC_ENGAGE_FIXED && m_Character.IsInVehicle())
-		m_Character.InputDetachFrom();
+		m_Character.GetControls().InputDetachFrom();
 }
 
 void TacticEngageFixed::DecideTactic(KRAbsoluteTime)

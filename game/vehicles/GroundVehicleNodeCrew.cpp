@@ -183,7 +183,7 @@ void GroundVehicleNode::ReportArrival(Node *node)
 {
 	if (SkinnedCharacterNode *character = SkinnedCharacterNode::From(node);
 	    character && FindSeatOf(*character) != NO_SEAT)
-		character->InputTakeControlOfGroundVehicle(GetName(), NO_SEAT);
+		character->GetControls().InputTakeControlOfGroundVehicle(GetName(), NO_SEAT);
 }
 
 // ---- The driver of one of ours

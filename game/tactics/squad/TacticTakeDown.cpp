@@ -160,7 +160,7 @@ void TacticTakeDown::PutFragAway()
 void TacticTakeDown::MoveDoor(bool open)
 {
 	if (GetDoorway().HasDoor() && GetDoorway().IsShut() == open)
-		GetLeader()->InputOpenDoor(GetDoorway().GetName());
+		GetLeader()->GetControls().InputOpenDoor(GetDoorway().GetName());
 }
 
 void TacticTakeDown::QueueAtDoor(KRAbsoluteTime now)

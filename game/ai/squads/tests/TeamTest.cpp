@@ -23,8 +23,8 @@ struct FourMen : SoldierScene
 	FourMen()
 	{
 		gGameData->GetPlayerStats(HUMAN_PLAYER).rank = RANK_LANCE_CORPORAL;
-		gAIManager->SetActive(false); // they only do as they are told
-		player.Pitch(10);             // at the ground
+		gAIManager->SetActive(false);   // they only do as they are told
+		player.GetControls().Pitch(10); // at the ground
 		Run(2);
 	}
 
