@@ -351,7 +351,7 @@ bool HalvecsAI::CanFireRPG() const
 bool HalvecsAI::IsAimOnTarget() const
 {
 	const KRVECTOR3 line = GetTargetPos() - m_pCharacter->GetHeadPos();
-	const GroundVehicleNode *vehicle = GetAimCharacter()->GetMyVehicle();
+	const GroundVehicleNode *vehicle = GetAimCharacter()->GetSeat().GetMyVehicle();
 	const float tolerance = vehicle && vehicle->GetDriver() == GetAimCharacter() ? DRIVER_TOLERANCE : AIM_TOLERANCE;
 	return IsNear(Normalized(line), m_pCharacter->GetLookDirection(), tolerance / Length(line));
 }

@@ -46,7 +46,7 @@ const char *NamePinner(const HalvecsAI &brain)
 		const SkinnedCharacterNode *enemy = target.GetNode();
 		if (!enemy || !enemy->GetAI() || !enemy->GetAI()->IsAimingAt(brain.GetCharacter(), AITarget::TRACKED))
 			continue;
-		if (const GroundVehicleNode *vehicle = enemy->GetMyVehicle())
+		if (const GroundVehicleNode *vehicle = enemy->GetSeat().GetMyVehicle())
 			return VehicleCallOuts::For(*vehicle).pinnedBy ? VehicleCallOuts::For(*vehicle).pinnedBy : line;
 		if (const WeaponNode *weapon = enemy->GetArms().GetEquippedWeapon();
 		    weapon && weapon->GetWeaponCode() == WEAPON_SVD)

@@ -65,7 +65,7 @@ bool Arms::CanEquip() const
 
 bool Arms::StartEquipRifle(WeaponSlot slot, int32_t fireMode, bool cycle)
 {
-	if (GroundVehicleNode *vehicle = m_Man.GetMyVehicle())
+	if (GroundVehicleNode *vehicle = m_Man.GetSeat().GetMyVehicle())
 		vehicle->MountPosition(m_Man, fireMode);
 	if (m_Man.GetCarrier())
 		return false;

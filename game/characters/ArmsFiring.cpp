@@ -59,13 +59,13 @@ bool Arms::HasTriggerDown() const
 {
 	if (const WeaponNode *weapon = GetEquippedWeapon())
 		return weapon->IsFiring();
-	const GroundVehicleNode *vehicle = m_Man.GetMyVehicle();
-	return vehicle && vehicle->IsFiring(m_Man.GetVehicleSeat());
+	const GroundVehicleNode *vehicle = m_Man.GetSeat().GetMyVehicle();
+	return vehicle && vehicle->IsFiring(m_Man.GetSeat().GetVehicleSeat());
 }
 
 void Arms::StartAttackPrimary(float pressed)
 {
-	if (GroundVehicleNode *vehicle = m_Man.GetMyVehicle())
+	if (GroundVehicleNode *vehicle = m_Man.GetSeat().GetMyVehicle())
 		return SetMountedTrigger(*vehicle, pressed > 0);
 	if (!IsWeaponReady())
 		return;
@@ -79,8 +79,8 @@ void Arms::StartAttackPrimary(float pressed)
 void Arms::SetMountedTrigger(GroundVehicleNode &vehicle, bool down)
 {
 	if (!down)
-		return vehicle.ReleaseTrigger(m_Man.GetVehicleSeat());
-	vehicle.PullTrigger(m_Man.GetVehicleSeat());
+		return vehicle.ReleaseTrigger(m_Man.GetSeat().GetVehicleSeat());
+	vehicle.PullTrigger(m_Man.GetSeat().GetVehicleSeat());
 	if (HasTriggerDown()) // the vehicle may refuse
 		m_Attack.m_nMuzzleFlashFrames = MUZZLE_FLASH_FRAMES;
 }
@@ -178,7 +178,8 @@ void Arms::ShowMuzzleFlash()
 	m_Attack.m_nMuzzleFlashFrames -= flashes;
 	if (WeaponNode *weapon = GetEquippedWeapon())
 		weapon->SetMuzzleFlashVisible(flashes);
-	else if (const VehicleMount *mount = m_Man.GetMyMount(); mount && mount->pGunWeapon && flashes && HasTriggerDown())
+	else if (const VehicleMount *mount = m_Man.GetSeat().GetMyMount();
+	         mount && mount->pGunWeapon && flashes && HasTriggerDown())
 		mount->pGunWeapon.Get()->SetMuzzleFlashVisible(true); // a mounted gun puts it out by itself
 }
 

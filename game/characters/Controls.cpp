@@ -207,7 +207,7 @@ void Controls::DoStand()
 // In a nest he can drop behind the sandbags.
 void Controls::InputDuck()
 {
-	if (const GroundVehicleNode *vehicle = m_Man.GetMyVehicle(); vehicle && vehicle->IsNest())
+	if (const GroundVehicleNode *vehicle = m_Man.GetSeat().GetMyVehicle(); vehicle && vehicle->IsNest())
 	{
 		m_Man.DetachFrom();
 		m_Man.SetNewAnimState(STATE_PRONE);
@@ -223,8 +223,8 @@ void Controls::Pitch(float degrees)
 	m_Man.GetWaitIdle().Interrupt();
 	if (!m_Man.GetCarrier() || !m_Man.IsPlayer())
 		m_Man.TurnBy(0, -degrees * m_Man.GetOptics().GetLookScale());
-	else if (GroundVehicleNode *vehicle = m_Man.GetMyVehicle())
-		vehicle->InputPitch(m_Man.GetVehicleSeat(), degrees);
+	else if (GroundVehicleNode *vehicle = m_Man.GetSeat().GetMyVehicle())
+		vehicle->InputPitch(m_Man.GetSeat().GetVehicleSeat(), degrees);
 }
 
 void Controls::InputYaw(float degrees)
@@ -234,8 +234,8 @@ void Controls::InputYaw(float degrees)
 	m_Man.GetWaitIdle().Interrupt();
 	if (!m_Man.GetCarrier())
 		m_Man.TurnBy(-degrees * m_Man.GetOptics().GetLookScale(), 0);
-	else if (GroundVehicleNode *vehicle = m_Man.GetMyVehicle(); vehicle && m_Man.IsPlayer())
-		vehicle->InputYaw(m_Man.GetVehicleSeat(), -degrees);
+	else if (GroundVehicleNode *vehicle = m_Man.GetSeat().GetMyVehicle(); vehicle && m_Man.IsPlayer())
+		vehicle->InputYaw(m_Man.GetSeat().GetVehicleSeat(), -degrees);
 }
 
 // ---- His gun, his hands, and what he gets on and off
@@ -286,7 +286,7 @@ void Controls::InputDetachFrom()
 
 void Controls::InputTakeControlOfGroundVehicle(const char *name, int32_t seat)
 {
-	m_Man.TakeControlOfGroundVehicle(name, seat);
+	m_Man.GetSeat().TakeControlOfGroundVehicle(name, seat);
 }
 
 // A direction that he holds carries him away from the ladder.

@@ -6,6 +6,7 @@
 #include "game/characters/Controls.h"
 #include "game/characters/LimpBody.h"
 #include "game/characters/SkinnedCharacterState.h"
+#include "game/characters/VehicleSeat.h"
 #include "game/characters/WaitIdle.h"
 #include "game/characters/Wounds.h"
 #include "game/characters/player/FirstPerson.h"
@@ -17,7 +18,6 @@
 
 class Arguments;
 class CharacterVoice;
-class GroundVehicleNode;
 class HalvecsAI;
 class HalvecsViewPort;
 class PlayerOrders;
@@ -26,7 +26,6 @@ class Spawner;
 class Team;
 struct CoverPoint;
 struct RoadFollowing;
-struct VehicleMount;
 
 // Every soldier, enemy and civilian ("character"). The player's hands and a brain drive him through the same body
 // commands; his posture is a state machine of its own (AnimState), and he walks by his animations' root motion.
@@ -89,6 +88,7 @@ public:
 	bool IsSneaking() const { return m_AnimState.GetPosture() & POSTURE_WALK; }
 	bool IsMoveBlocked() const { return m_Contacts.m_bMoveBlocked; }
 	const Footing &GetFooting() const { return m_Footing; }
+	void Drop(const KRMATRIX &place); // there, and from there to the floor
 	void SetFloorTrackTime(float seconds) { m_Footing.m_fFloorTrackTime = seconds; }
 
 	// ---- The view that follows him, and drawing (SkinnedCharacterNodeView.cpp)
@@ -157,16 +157,10 @@ public:
 	void SetPathPoint(int32_t point) { m_nPathPoint = point; }
 	bool Transport(); // to what he looks at; false when that is nothing
 
-	// ---- Vehicles and their guns (SkinnedCharacterNodeVehicles.cpp)
-	GroundVehicleNode *GetMyVehicle() const; // the first among his carriers, or null
-	const VehicleMount *GetMyMount() const;  // null for a driver too
-	bool IsInVehicle() const override { return GetMyVehicle() != nullptr; }
-	int32_t GetVehicleSeat() const { return m_nVehicleSeat; }
-	void SetVehicleSeat(int32_t seat) { m_nVehicleSeat = seat; }     // for the vehicle that seats him
-	void TakeControlOfGroundVehicle(const char *name, int32_t seat); // -1: the one kept for him, or else the first
-	bool CanBeSummoned(const GroundVehicleNode *vehicle) const;      // null for any
-	bool CanGetBehindGun(const GroundVehicleNode &vehicle) const;    // if it is within his reach
-	void AimGun(KRVECTOR3 point);
+	// ---- Vehicles (VehicleSeat.h)
+	VehicleSeat &GetSeat() { return m_Seat; }
+	const VehicleSeat &GetSeat() const { return m_Seat; }
+	bool IsInVehicle() const override { return m_Seat.GetMyVehicle() != nullptr; }
 
 	// ---- Posture, facing and idling (SkinnedCharacterNodePosture.cpp)
 	const AnimStateCharacter &GetAnimState() const { return m_AnimState; }
@@ -179,6 +173,7 @@ public:
 	float GetYaw() const { return m_Facing.m_fYaw; }
 	float GetPitch() const { return m_Facing.m_fPitch; }
 	const Facing &GetFacing() const { return m_Facing; }
+	Facing &GetFacing() { return m_Facing; }
 	const TurnRates &GetTurnRates() const { return m_TurnRates; }
 	void SetOrientationFromMatWorld();
 	void SetLowerBodyRotation(float degrees);
@@ -289,12 +284,6 @@ private:
 	bool TakePlaceOn(LadderNode &ladder); // false when it is full
 	void LeaveLadderAtItsEnds();
 
-	// SkinnedCharacterNodeVehicles.cpp
-	void SitUpStraight();
-	void LeaveVehicle(GroundVehicleNode &vehicle, bool placeAtExit);
-	void FollowGun();
-	void HoldOnToGun();
-
 	// SkinnedCharacterNodePosture.cpp
 	void CalculateOrientation();   // once a frame: applies the yaw input and the turn of the legs
 	void UpdateTwistAndPitchMod(); // once a frame: m_Twist.m_vTwistMod
@@ -339,7 +328,7 @@ private:
 
 	CollisionSpheres m_Spheres;
 	Footing m_Footing;
-	int32_t m_nVehicleSeat = -1;
+	VehicleSeat m_Seat{*this};
 	Handle<PortalNode> m_pPortal;        // the nearest, whose other side lights him too
 	CoverPoint *m_pCoverPoint = nullptr; // lasts as long as the level
 	std::unique_ptr<RoadFollowing> m_pRoad;

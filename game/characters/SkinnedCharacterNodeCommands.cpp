@@ -231,7 +231,7 @@ bool SkinnedCharacterNode::ExecuteCommand(uint32_t code, const char *text)
 	    {COMMAND_GET_ON_LADDER, GetOnLadder},
 	    {COMMAND_PICK_UP, [](Man &man, const char *name) { man.GetArms().InputPickUpWeapon(name); }},
 	    {COMMAND_OPEN_DOOR, [](Man &man, const char *name) { man.GetControls().InputOpenDoor(name); }},
-	    {COMMAND_TAKE_VEHICLE, [](Man &man, const char *name) { man.TakeControlOfGroundVehicle(name, -1); }},
+	    {COMMAND_TAKE_VEHICLE, [](Man &man, const char *name) { man.GetSeat().TakeControlOfGroundVehicle(name, -1); }},
 	    {COMMAND_ORDER_USE_ITEM,
 	     [](Man &man, const char *name) { man.GetPlayerOrders().GiveOrderUseItem(FindHandler<Node>(name)); }},
 	    {COMMAND_USE_ACTION_NODE, UseActionNode},

@@ -57,10 +57,10 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 
 	Turn();
 	m_WaitIdle.Refresh();
-	FollowGun();
+	m_Seat.FollowGun();
 	PoseUpperBody();
 	const int32_t result = CharacterBody::Refresh(now); // poses and moves him
-	HoldOnToGun();
+	m_Seat.HoldOnToGun();
 
 	MeasureVelocity();
 	m_FirstPerson.Refresh();

@@ -77,8 +77,7 @@ void SkinnedCharacterNode::LeaveLadderAtItsEnds()
 
 void SkinnedCharacterNode::DetachFrom(bool placeAtExit)
 {
-	if (GroundVehicleNode *vehicle = GetMyVehicle())
-		LeaveVehicle(*vehicle, placeAtExit);
+	m_Seat.Leave(placeAtExit);
 	CharacterBody::DetachFrom();
 	SetLowerBodyVisible(true);
 }

@@ -160,6 +160,13 @@ void SkinnedCharacterNode::PreventProneThroughWalls()
 		}
 }
 
+void SkinnedCharacterNode::Drop(const KRMATRIX &place)
+{
+	Place(place);
+	m_Contacts.m_bPushPending = false;
+	m_Footing.m_bInAir = true;
+}
+
 // ---- The floor
 
 // Most of a level's people stand about, and those need not look for their floor in every frame.

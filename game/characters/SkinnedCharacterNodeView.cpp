@@ -29,15 +29,15 @@ void SkinnedCharacterNode::SetMyGameHintText(const char *text, float seconds) co
 
 KRVECTOR3 SkinnedCharacterNode::GetMouseLookCameraPos() const
 {
-	if (const GroundVehicleNode *vehicle = GetMyVehicle())
-		return vehicle->GetCamAttachPoint(m_nVehicleSeat);
+	if (const GroundVehicleNode *vehicle = m_Seat.GetMyVehicle())
+		return vehicle->GetCamAttachPoint(m_Seat.GetVehicleSeat());
 	return GetFloatBoneWorldPos() + WORLD_UP * MOUSE_LOOK_HEIGHT;
 }
 
 KRVECTOR3 SkinnedCharacterNode::GetMouseLookViewVector() const
 {
-	const GroundVehicleNode *vehicle = GetMyVehicle();
-	return vehicle ? vehicle->GetAimVector(m_nVehicleSeat) : GetLookDirection();
+	const GroundVehicleNode *vehicle = m_Seat.GetMyVehicle();
+	return vehicle ? vehicle->GetAimVector(m_Seat.GetVehicleSeat()) : GetLookDirection();
 }
 
 // ---- As others see him

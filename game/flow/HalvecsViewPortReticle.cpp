@@ -315,7 +315,7 @@ ActionIcon HalvecsViewPort::ChooseActionIcon(const SkinnedCharacterNode &player)
 	case CONTEXT_WEAPON:
 		return inReach ? ICON_USE : ICON_NONE;
 	case CONTEXT_USABLE_VEHICLE:
-		return inReach && player.CanGetBehindGun(*GroundVehicleNode::From(node)) ? ICON_MOUNT_GUN : ICON_NONE;
+		return inReach && player.GetSeat().CanGetBehindGun(*GroundVehicleNode::From(node)) ? ICON_MOUNT_GUN : ICON_NONE;
 	case CONTEXT_SCRIPTED_OBJECT:
 		return ICON_BREAK;
 	case CONTEXT_LADDER:

@@ -56,7 +56,7 @@ void TacticEngage::FightSureTarget(KRAbsoluteTime now, KRVECTOR3 enemy)
 {
 	if (m_bInCover)
 	{
-		const GroundVehicleNode *vehicle = m_AI.GetAimCharacter()->GetMyVehicle();
+		const GroundVehicleNode *vehicle = m_AI.GetAimCharacter()->GetSeat().GetMyVehicle();
 		const bool isHarmless = vehicle && !vehicle->HasGunner();
 		UseCover(now, isHarmless ? STEP_ASIDE : STEP_ASIDE | HIDE_IN_TURN);
 		return AttackIfPossible(now);

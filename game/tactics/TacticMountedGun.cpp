@@ -187,7 +187,7 @@ void TacticEngageFixed::AttackIfPossible(KRAbsoluteTime now)
 
 	const KRVECTOR3 expected = m_AI.GetAimTarget()->m_vLastSeenPos;
 	m_AI.SetLookAt(expected);
-	m_Character.AimGun(expected);
+	m_Character.GetSeat().AimGun(expected);
 	if (!IsGunOnTarget())
 		m_AI.ReleaseTrigger();
 	else if (!m_Character.GetArms().HasTriggerDown())
@@ -196,10 +196,10 @@ void TacticEngageFixed::AttackIfPossible(KRAbsoluteTime now)
 
 bool TacticEngageFixed::IsGunOnTarget() const
 {
-	const GroundVehicleNode *vehicle = m_Character.GetMyVehicle();
+	const GroundVehicleNode *vehicle = m_Character.GetSeat().GetMyVehicle();
 	if (!vehicle)
 		return false;
-	const int32_t seat = m_Character.GetVehicleSeat();
+	const int32_t seat = m_Character.GetSeat().GetVehicleSeat();
 	const KRVECTOR3 line = m_AI.GetTargetPos() - vehicle->GetGunPosition(seat);
 	return IsNear(vehicle->GetAimVector(seat), Normalized(line), AIM_TOLERANCE / Length(line));
 }

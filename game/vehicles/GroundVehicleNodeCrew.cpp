@@ -77,7 +77,7 @@ bool GroundVehicleNode::HasGunner() const
 
 bool GroundVehicleNode::IsSeated(const VehicleMount &mount) const
 {
-	return mount.pGunner && mount.pGunner.Get()->GetMyVehicle() == this;
+	return mount.pGunner && mount.pGunner.Get()->GetSeat().GetMyVehicle() == this;
 }
 
 bool GroundVehicleNode::IsManned() const
@@ -153,7 +153,7 @@ void GroundVehicleNode::Seat(SkinnedCharacterNode &character, int32_t seat)
 	else
 		Carry(character, PLAIN_SEAT);
 	character.SetLowerBodyVisible(mount.nType != MOUNT_TURRET);
-	character.SetVehicleSeat(seat);
+	character.GetSeat().SetVehicleSeat(seat);
 	SitDown(character, m_Kind.seatedAnimation);
 
 	mount.pGunner = &character;
@@ -244,7 +244,7 @@ SkinnedCharacterNode *GroundVehicleNode::SummonNearestAI()
 	for (const Handle<SkinnedCharacterNode> &found : FindCharactersWithin(SUMMONING_RANGE))
 		if (SkinnedCharacterNode *soldier = found.Get();
 		    (!nearest || Distance(soldier->GetPos(), GetPos()) < Distance(nearest->GetPos(), GetPos())) &&
-		    soldier->CanBeSummoned(this))
+		    soldier->GetSeat().CanBeSummoned(this))
 			nearest = soldier;
 	if (nearest)
 		TacticFind::Send(*nearest, *this);

@@ -66,10 +66,10 @@ KRVECTOR3 FindNextCorner(KRVECTOR3 from, const KRSceneContainer &scene, KRVECTOR
 
 bool CanTurnTo(const SkinnedCharacterNode &self, KRVECTOR3 place)
 {
-	const VehicleMount *mount = self.GetMyMount();
+	const VehicleMount *mount = self.GetSeat().GetMyMount();
 	if (!mount || mount->nType != MOUNT_MG_NEST)
 		return true;
-	const KRMATRIX &nest = self.GetMyVehicle()->GetTransform();
+	const KRMATRIX &nest = self.GetSeat().GetMyVehicle()->GetTransform();
 	return std::abs(Wrap180(GetYaw(place - nest.GetPos()) - GetYaw(nest.GetRow(0)))) < mount->yaw.fLimit;
 }
 

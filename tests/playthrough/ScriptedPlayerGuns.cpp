@@ -10,7 +10,7 @@ constexpr KRVECTOR3 UP_TO_HULL = {0, 0, 0.5f}, UP_TO_GUN = {0, 0, 1.4f}; // metr
 bool ScriptedPlayer::TakeGun(const char *name)
 {
 	const Handle<GroundVehicleNode> vehicle = FindHandler<GroundVehicleNode>(name);
-	const auto isSeated = [&] { return IsPlaying() && vehicle && Self().GetMyVehicle() == vehicle.Get(); };
+	const auto isSeated = [&] { return IsPlaying() && vehicle && Self().GetSeat().GetMyVehicle() == vehicle.Get(); };
 	return isSeated() || (vehicle && Advance(vehicle.Get()->GetMountPosition() / UNITS_PER_METRE) && vehicle &&
 	                      Use(Middle(*vehicle.Get()) + UP_TO_HULL) && isSeated());
 }

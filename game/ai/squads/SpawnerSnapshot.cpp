@@ -36,7 +36,7 @@ void Reseat(SkinnedCharacterNode *gunner, GroundVehicleNode *vehicle, KRVECTOR3 
 {
 	if (!gunner || !vehicle)
 		return;
-	gunner->TakeControlOfGroundVehicle(vehicle->GetName(), GroundVehicleNode::NO_SEAT);
+	gunner->GetSeat().TakeControlOfGroundVehicle(vehicle->GetName(), GroundVehicleNode::NO_SEAT);
 	vehicle->SetSeatOffset(seatOffset);
 }
 } // namespace
@@ -109,7 +109,7 @@ Spawner::SavedState Spawner::NoteCharacter()
 		saved.nSpace = brain->GetSpaceID();
 		saved.dwTactic = brain->GetTactic() ? brain->GetTacticType() : TACTIC_NONE;
 	}
-	if (const GroundVehicleNode *vehicle = character->GetMyVehicle())
+	if (const GroundVehicleNode *vehicle = character->GetSeat().GetMyVehicle())
 	{
 		saved.bInVehicle = true;
 		saved.sVehicle = vehicle->GetName();

@@ -32,7 +32,7 @@ bool IsEnemyOfPlayer(const SkinnedCharacterNode &character)
 Alarm GetAlarmFor(const SkinnedCharacterNode &hostile)
 {
 	const CharacterIdentity &identity = hostile.GetIdentity();
-	if (const GroundVehicleNode *vehicle = hostile.GetMyVehicle())
+	if (const GroundVehicleNode *vehicle = hostile.GetSeat().GetMyVehicle())
 		return {"surprise_what", VehicleCallOuts::For(*vehicle).affecter, VehicleCallOuts::For(*vehicle).sighted};
 	if (const WeaponNode *weapon = hostile.GetArms().GetEquippedWeapon();
 	    weapon && weapon->GetWeaponCode() == WEAPON_SVD)

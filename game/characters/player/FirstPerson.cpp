@@ -109,7 +109,8 @@ const KRMATRIX &FirstPerson::CalculateFirstPersonMatrix()
 	const float pitch = Radians(m_Man.GetPitch());
 	KRVECTOR3 ahead = YawDirection(m_Man.GetYaw() + m_Man.GetFacing().m_fUpperBodyRotation - 90); // at 0 he faces -Y
 	KRVECTOR3 look = ahead * std::cos(pitch) + WORLD_UP * std::sin(pitch);
-	if (m_Man.GetMyMount()) // his seat turns him, so he sees what he can shoot at only by looking along the gun
+	if (m_Man.GetSeat()
+	        .GetMyMount()) // his seat turns him, so he sees what he can shoot at only by looking along the gun
 	{
 		look = m_Man.GetMouseLookViewVector();
 		ahead = Normalized(Flat(look));

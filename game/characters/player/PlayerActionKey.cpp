@@ -68,7 +68,7 @@ void PlayerOrders::UseNode(Node &node, float distance)
 	else if (const SkinnedCharacterNode *other = SkinnedCharacterNode::From(&node); other && !other->IsPlayer())
 		UseCharacter(*other, distance);
 	else if (GroundVehicleNode *vehicle = GroundVehicleNode::From(&node);
-	         vehicle && distance <= REACH && m_Man.CanGetBehindGun(*vehicle))
+	         vehicle && distance <= REACH && m_Man.GetSeat().CanGetBehindGun(*vehicle))
 		m_Man.ExecuteCommand(COMMAND_TAKE_VEHICLE, name.c_str());
 }
 

@@ -44,7 +44,7 @@ SkinnedCharacterNode *ChooseGunner(const Team &squad, const Node *nearestTo)
 const char *NameTarget(Node &node, const Team &squad)
 {
 	const SkinnedCharacterNode *man = SkinnedCharacterNode::From(&node);
-	if (const GroundVehicleNode *vehicle = man ? man->GetMyVehicle() : GroundVehicleNode::From(&node))
+	if (const GroundVehicleNode *vehicle = man ? man->GetSeat().GetMyVehicle() : GroundVehicleNode::From(&node))
 		return VehicleCallOuts::For(*vehicle).targeted;
 	if (!man)
 		return nullptr;

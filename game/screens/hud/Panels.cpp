@@ -208,7 +208,7 @@ int32_t PlayerHUD::FieldRedraw()
 	if (player->GetTeamMember() >= 0)
 		m_Buttons.DrawImage(HUD_FIRST_BADGE + player->GetTeamMember(), KeepShape(BADGE_BOX));
 	const WeaponNode *weapon = player->GetArms().GetEquippedWeapon();
-	const VehicleMount *mount = player->GetMyMount();
+	const VehicleMount *mount = player->GetSeat().GetMyMount();
 	DrawWeaponLine(40,
 	               weapon  ? WeaponManager::GetWeaponName(weapon, weapon->GetFireMode() != 0)
 	               : mount ? ::Translate(mount->nType == MOUNT_TURRET ? "weapon_cannon" : "weapon_m250Cal")

@@ -84,7 +84,7 @@ TEST(Crew, ANestIsMannedSilencedAndMannedAgain)
 	SkinnedCharacterNode &first = scene.AddFighter("first", {-200, 100, 0}, 0, TACTIC_GUARD);
 	SkinnedCharacterNode &second = scene.AddFighter("second", {-400, -200, 0}, 180, TACTIC_STAY_PUT);
 	ASSERT_TRUE(scene.RunUntilTactic(first, TACTIC_ENGAGE_FIXED, 5));
-	EXPECT_EQ(first.GetMyVehicle(), &nest);
+	EXPECT_EQ(first.GetSeat().GetMyVehicle(), &nest);
 
 	SkinnedCharacterNode &player = scene.AddPlayer({700, 300, 0}, 180);
 	scene.Arm(player, "rifle_m16");
@@ -96,7 +96,7 @@ TEST(Crew, ANestIsMannedSilencedAndMannedAgain)
 	scene.Command("first.die()");
 	scene.Run(5);
 	EXPECT_FALSE(nest.HasGunner() || nest.IsFiring(0) || first.IsInVehicle());
-	EXPECT_TRUE(scene.RunUntil([&] { return second.GetMyVehicle() == &nest; }, 10));
+	EXPECT_TRUE(scene.RunUntil([&] { return second.GetSeat().GetMyVehicle() == &nest; }, 10));
 }
 
 TEST(Crew, WhoRunsForAGunThatIsWreckedMeanwhileGoesOnAsBefore)
@@ -118,14 +118,14 @@ TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 	SkinnedCharacterNode &player = scene.AddPlayer({80, 0, 0}, 180);
 	const WeaponNode &rifle = scene.Arm(player, "rifle_m16");
 	SkinnedCharacterNode &target = scene.AddEnemy("target", {600, -300, 0});
-	EXPECT_FALSE(player.CanGetBehindGun(nest)) << "not from in front of it";
+	EXPECT_FALSE(player.GetSeat().CanGetBehindGun(nest)) << "not from in front of it";
 	const KRVECTOR3 behind = {-80, 10, player.GetPos().z};
 	player.Place(RotationZ(Radians(90)) * Translation(behind));
-	ASSERT_TRUE(player.CanGetBehindGun(nest));
+	ASSERT_TRUE(player.GetSeat().CanGetBehindGun(nest));
 
 	player.ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
 	scene.Run(0.5f);
-	ASSERT_EQ(player.GetMyVehicle(), &nest);
+	ASSERT_EQ(player.GetSeat().GetMyVehicle(), &nest);
 	EXPECT_EQ(player.GetArms().GetEquippedWeapon(), nullptr);
 	player.ExecuteCommand(COMMAND_YAW, 26.5f);
 	player.ExecuteCommand(COMMAND_PITCH, 1);
@@ -332,7 +332,7 @@ TEST(Crew, ARestartSeatsTheGunnerAgainWhicheverOfTheTwoComesFirst)
 		ASSERT_TRUE(ofNest.GetVehicle() && ofGunner.GetCharacter());
 		EXPECT_EQ(ofNest.GetVehicle()->GetHealth(), 123);
 		EXPECT_EQ(ofNest.GetVehicle()->GetSeatOffset(), offset);
-		EXPECT_EQ(ofGunner.GetCharacter()->GetMyVehicle(), ofNest.GetVehicle());
+		EXPECT_EQ(ofGunner.GetCharacter()->GetSeat().GetMyVehicle(), ofNest.GetVehicle());
 		EXPECT_TRUE(scene.RunUntilTactic(*ofGunner.GetCharacter(), TACTIC_ENGAGE_FIXED, 1));
 	}
 }

@@ -134,7 +134,7 @@ TEST(GroundVehicle, EveryKindLoadsAimsFiresAndBurnsWithoutAComplaintSlow)
 			    EXPECT_EQ(vehicle.GetClassName(), kind);
 			    EXPECT_NEAR(vehicle.GetPos().z, 0, 0.1f);
 			    ASSERT_TRUE(vehicle.IsUsable());
-			    player.TakeControlOfGroundVehicle("car", -1);
+			    player.GetSeat().TakeControlOfGroundVehicle("car", -1);
 			    vehicle.InputYaw(0, 20);
 			    vehicle.InputPitch(0, -10);
 			    scene.Run(0.7f);
@@ -284,7 +284,7 @@ TEST(GroundVehicle, ADeadGunnerDoesNotStayStandingInHisHatch)
 	MotorPool scene;
 	GroundVehicleNode &vehicle = scene.Park("lav");
 	SkinnedCharacterNode &gunner = scene.AddEnemy("gunner", {-200, 0, 0});
-	gunner.TakeControlOfGroundVehicle("car", 0);
+	gunner.GetSeat().TakeControlOfGroundVehicle("car", 0);
 	scene.Run(0.2f);
 	const auto getRise = [&] {
 		return Normalized(gunner.GetBoneWorldMat(BONE_SHOULDERS).GetPos() - gunner.GetBoneWorldMat(BONE_SPINE).GetPos())
@@ -344,8 +344,8 @@ TEST(GroundVehicle, EveryGunShootsPastItsOwnHull)
 		scene.AddWall({800, -100, 0}, {1200, 100, 10});
 		const GroundVehicleNode &target = scene.Park("aav", {1000, 0, 10}, "target");
 		SkinnedCharacterNode &player = scene.AddPlayer({-300, 0, 0});
-		player.TakeControlOfGroundVehicle("car", 0);
-		player.AimGun(target.GetBoneWorldMat(0).GetPos());
+		player.GetSeat().TakeControlOfGroundVehicle("car", 0);
+		player.GetSeat().AimGun(target.GetBoneWorldMat(0).GetPos());
 		scene.Run(0.2f);
 		vehicle.PullTrigger(0);
 		EXPECT_TRUE(scene.RunUntil([&] { return target.GetHealth() < 5000; }, 1));
@@ -362,7 +362,7 @@ TEST(GroundVehicle, ATurretTakesOverWhereTheGunOnItStops)
 	               "[mount]\ngunmounttype turret\nweaponnode m1_cannon\n");
 	GroundVehicleNode &tank = scene.Park("m1");
 	SkinnedCharacterNode &player = scene.AddPlayer({-300, 0, 0});
-	player.TakeControlOfGroundVehicle("car", 0);
+	player.GetSeat().TakeControlOfGroundVehicle("car", 0);
 	tank.InputYaw(0, 55);
 	scene.Run(1);
 	EXPECT_FLOAT_EQ(tank.GetMount(0)->yaw.fAngle, 40);
@@ -370,7 +370,7 @@ TEST(GroundVehicle, ATurretTakesOverWhereTheGunOnItStops)
 
 	tank.MountPosition(player, 1);
 	ASSERT_EQ(tank.FindSeatOf(player), 1);
-	EXPECT_EQ(player.GetMyMount(), tank.GetMount(1));
+	EXPECT_EQ(player.GetSeat().GetMyMount(), tank.GetMount(1));
 	tank.InputPitch(1, 30);
 	scene.Run(0.5f);
 	EXPECT_NEAR(tank.GetMount(1)->pitch.fAngle, 9, 0.01f);

@@ -1,16 +1,15 @@
-#include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/VehicleSeat.h"
 
 #include "engine/foundation/KRMath.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/navigation/ObstacleManager.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/characters/TeamMembers.h"
 #include "game/tactics/Tactic.h"
 #include "game/vehicles/GroundVehicleNode.h"
 
 #include <algorithm>
-
-// A vehicle seats him, turns its gun and fires it. He only asks for these, and lets his body follow the gun.
 
 namespace
 {
@@ -41,107 +40,109 @@ void TurnSpine(SkinnedMultiMesh &mesh, float lean, float twist)
 }
 } // namespace
 
-GroundVehicleNode *SkinnedCharacterNode::GetMyVehicle() const
+GroundVehicleNode *VehicleSeat::GetMyVehicle() const
 {
-	Node *carrier = GetCarrier();
+	Node *carrier = m_Man.GetCarrier();
 	while (carrier && !carrier->IsNodeOfType(NODECLASS_GROUND_VEHICLE))
 		carrier = carrier->GetCarrier();
 	return static_cast<GroundVehicleNode *>(carrier);
 }
 
-const VehicleMount *SkinnedCharacterNode::GetMyMount() const
+const VehicleMount *VehicleSeat::GetMyMount() const
 {
 	const GroundVehicleNode *vehicle = GetMyVehicle();
 	return vehicle ? vehicle->GetMount(m_nVehicleSeat) : nullptr;
 }
 
-bool SkinnedCharacterNode::CanGetBehindGun(const GroundVehicleNode &vehicle) const
+bool VehicleSeat::CanGetBehindGun(const GroundVehicleNode &vehicle) const
 {
-	return vehicle.IsUsable() && std::abs(vehicle.GetPos().z - GetPos().z) < HIGHEST_STEP_TO_GUN &&
-	       vehicle.CanMountGun(*this);
+	return vehicle.IsUsable() && std::abs(vehicle.GetPos().z - m_Man.GetPos().z) < HIGHEST_STEP_TO_GUN &&
+	       vehicle.CanMountGun(m_Man);
 }
 
 // ---- Getting on and off
 
-void SkinnedCharacterNode::TakeControlOfGroundVehicle(const char *name, int32_t seat)
+void VehicleSeat::TakeControlOfGroundVehicle(const char *name, int32_t seat)
 {
 	GroundVehicleNode *vehicle = name ? FindHandler<GroundVehicleNode>(name) : nullptr;
-	if (!vehicle || vehicle->IsDestroyed() || RidesOn(*vehicle) || !IsConscious() || m_pLadder || m_pLadderPending)
+	if (!vehicle || vehicle->IsDestroyed() || m_Man.RidesOn(*vehicle) || !m_Man.IsConscious() || m_Man.m_pLadder ||
+	    m_Man.m_pLadderPending)
 		return;
 	const SkinnedCharacterNode *gunner = vehicle->GetFirstGunner(); // one who fell on his way here has no claim
-	if (gunner && gunner != this && gunner->IsConscious())
+	if (gunner && gunner != &m_Man && gunner->IsConscious())
 		return;
-	const int32_t reserved = vehicle->FindSeatOf(*this);
+	const int32_t reserved = vehicle->FindSeatOf(m_Man);
 	seat = reserved != GroundVehicleNode::NO_SEAT ? reserved : seat == GroundVehicleNode::NO_SEAT ? 0 : seat;
 	if (!vehicle->GetMount(seat))
 		return;
 
-	if (GetCarrier())
-		DetachFrom();
-	m_Arms.LeaveForMountedGun();
-	m_Optics.Zoom(false);
-	m_Optics.ForgetSuspendedZoom();
-	m_Controls.StopSprinting();
+	if (m_Man.GetCarrier())
+		m_Man.DetachFrom();
+	m_Man.GetArms().LeaveForMountedGun();
+	m_Man.GetOptics().Zoom(false);
+	m_Man.GetOptics().ForgetSuspendedZoom();
+	m_Man.GetControls().StopSprinting();
 	SitUpStraight();
 
-	vehicle->TakeControl(this, seat);
-	EnterMouseLookMode();
-	m_Arms.TakeMountedGun();
+	vehicle->TakeControl(&m_Man, seat);
+	m_Man.EnterMouseLookMode();
+	m_Man.GetArms().TakeMountedGun();
 }
 
-void SkinnedCharacterNode::SitUpStraight()
+void VehicleSeat::SitUpStraight()
 {
-	m_Facing.Straighten();
-	m_Facing.m_fHeadYaw = m_Facing.m_fHeadPitch = m_Facing.m_fHeadRoll = m_Facing.m_fPitch = 0;
-	if (m_pMesh)
-		TurnSpine(*m_pMesh, 0, 0);
+	Facing &facing = m_Man.GetFacing();
+	facing.Straighten();
+	facing.m_fHeadYaw = facing.m_fHeadPitch = facing.m_fHeadRoll = facing.m_fPitch = 0;
+	if (SkinnedMultiMesh *mesh = m_Man.GetSkinnedMesh())
+		TurnSpine(*mesh, 0, 0);
 }
 
 // He goes on looking the way that the gun did.
-void SkinnedCharacterNode::LeaveVehicle(GroundVehicleNode &vehicle, bool placeAtExit)
+void VehicleSeat::Leave(bool placeAtExit)
 {
-	const KRVECTOR3 exit = TransformPoint(vehicle.GetSeatOffset(), vehicle.GetTransform());
-	const float yaw = ::GetYaw(GetLookDirection()) + 90; // at a yaw of 0 he faces -Y
+	GroundVehicleNode *vehicle = GetMyVehicle();
+	if (!vehicle)
+		return;
+	const KRVECTOR3 exit = TransformPoint(vehicle->GetSeatOffset(), vehicle->GetTransform());
+	const float yaw = GetYaw(m_Man.GetLookDirection()) + 90; // at a yaw of 0 he faces -Y
 	const VehicleMount *mount = GetMyMount();
 	const bool isInHatch = mount && (mount->nType == MOUNT_TURRET || mount->nType == MOUNT_TANK);
 	SitUpStraight();
-	vehicle.RemoveGunner(*this);
-	vehicle.RemoveDriver(*this);
+	vehicle->RemoveGunner(m_Man);
+	vehicle->RemoveDriver(m_Man);
 	if (const int32_t seat = std::exchange(m_nVehicleSeat, GroundVehicleNode::NO_SEAT);
 	    seat != GroundVehicleNode::NO_SEAT)
-		vehicle.TakeControl(nullptr, seat);
-	CharacterBody::DetachFrom();
+		vehicle->TakeControl(nullptr, seat);
+	m_Man.CharacterBody::DetachFrom();
 
-	if (GetCameraType() != CAMERA_DEATH)
-		SetCameraType(GetAI() ? CAMERA_THIRD_PERSON : CAMERA_FIRST_PERSON);
+	if (m_Man.GetCameraType() != CAMERA_DEATH)
+		m_Man.SetCameraType(m_Man.GetAI() ? CAMERA_THIRD_PERSON : CAMERA_FIRST_PERSON);
 	if (placeAtExit)
-	{
-		Place(RotationZ(Radians(yaw)) * Translation(exit));
-		m_Contacts.m_bPushPending = false;
-		m_Footing.m_bInAir = true;
-	}
+		m_Man.Drop(RotationZ(Radians(yaw)) * Translation(exit));
 	else if (isInHatch) // with his legs caught in the hull, his body would stay standing
-		Move(WORLD_UP * HATCH_DEPTH);
-	if (IsConscious())
-		SetNewAnimState(STATE_IDLE, 0);
+		m_Man.Move(WORLD_UP * HATCH_DEPTH);
+	if (m_Man.IsConscious())
+		m_Man.SetNewAnimState(STATE_IDLE, 0);
 }
 
 // ---- Who is sent to a gun
 
-bool SkinnedCharacterNode::CanBeSummoned(const GroundVehicleNode *vehicle) const
+bool VehicleSeat::CanBeSummoned(const GroundVehicleNode *vehicle) const
 {
-	if (IsPlayer() || !GetTeam() || IsLedByPlayer() || GetTeam()->IsOn(SIDE_CIVILIAN) || !CanTakeOrders(*this) ||
-	    !IsVisible() || GetCarrier())
+	if (m_Man.IsPlayer() || !m_Man.GetTeam() || m_Man.IsLedByPlayer() || m_Man.GetTeam()->IsOn(SIDE_CIVILIAN) ||
+	    !CanTakeOrders(m_Man) || !m_Man.IsVisible() || m_Man.GetCarrier())
 		return false;
-	if (m_Identity.HasHvtNumber() || m_Identity.m_bHvtType5 || m_Identity.m_bHvtType6 ||
-	    Tactic::Has(GetTacticOf(*this), TRAIT_TOO_BUSY_FOR_GUN))
+	const CharacterIdentity &identity = m_Man.GetIdentity();
+	if (identity.HasHvtNumber() || identity.m_bHvtType5 || identity.m_bHvtType6 ||
+	    Tactic::Has(GetTacticOf(m_Man), TRAIT_TOO_BUSY_FOR_GUN))
 		return false;
-	return !vehicle || gObstacleManager->SpaceReachableFromSpace(GetSpaceOf(*this), GetSpaceOf(*vehicle), false);
+	return !vehicle || gObstacleManager->SpaceReachableFromSpace(GetSpaceOf(m_Man), GetSpaceOf(*vehicle), false);
 }
 
 // ---- At the gun
 
-void SkinnedCharacterNode::AimGun(KRVECTOR3 point)
+void VehicleSeat::AimGun(KRVECTOR3 point)
 {
 	GroundVehicleNode *vehicle = GetMyVehicle();
 	if (!vehicle)
@@ -154,37 +155,40 @@ void SkinnedCharacterNode::AimGun(KRVECTOR3 point)
 }
 
 // Before the mesh is posed
-void SkinnedCharacterNode::FollowGun()
+void VehicleSeat::FollowGun()
 {
 	const VehicleMount *mount = GetMyMount();
-	if (!mount || !m_pMesh || mount->nType == MOUNT_TURRET)
+	SkinnedMultiMesh *mesh = m_Man.GetSkinnedMesh();
+	if (!mount || !mesh || mount->nType == MOUNT_TURRET)
 		return;
 	const float yaw = mount->yaw.fAngle;
-	m_Facing.m_fHeadPitch = mount->nType == MOUNT_TECHNICAL
-	                            ? -HEAD_PITCH_SHARE_ON_TRUCK * GetMyVehicle()->GetGunPitch(m_nVehicleSeat)
-	                            : -HEAD_PITCH_SHARE * mount->pitch.fAngle;
+	Facing &facing = m_Man.GetFacing();
+	facing.m_fHeadPitch = mount->nType == MOUNT_TECHNICAL
+	                          ? -HEAD_PITCH_SHARE_ON_TRUCK * GetMyVehicle()->GetGunPitch(m_nVehicleSeat)
+	                          : -HEAD_PITCH_SHARE * mount->pitch.fAngle;
 	if (mount->nType != MOUNT_GENERIC && mount->nType != MOUNT_MG_NEST)
 		return; // his seat turns with the gun
 
 	const float leaning = mount->nType == MOUNT_MG_NEST ? LEAN_SHARE_IN_NEST : LEAN_SHARE;
-	TurnSpine(*m_pMesh, -leaning * yaw, (1 - leaning) * yaw);
-	m_Facing.m_fHeadYaw = HEAD_YAW_SHARE * yaw;
-	m_Facing.m_fHeadRoll = HEAD_ROLL_SHARE * yaw;
+	TurnSpine(*mesh, -leaning * yaw, (1 - leaning) * yaw);
+	facing.m_fHeadYaw = HEAD_YAW_SHARE * yaw;
+	facing.m_fHeadRoll = HEAD_ROLL_SHARE * yaw;
 }
 
 // After it is posed and put on its seat: inverse kinematics keep his hands on the grips, and on a truck his feet on
 // its bed while his hips lag behind the swing.
-void SkinnedCharacterNode::HoldOnToGun()
+void VehicleSeat::HoldOnToGun()
 {
 	const VehicleMount *mount = GetMyMount();
-	if (!mount || !m_pMesh || mount->nType == MOUNT_TURRET)
+	SkinnedMultiMesh *mesh = m_Man.GetSkinnedMesh();
+	if (!mount || !mesh || mount->nType == MOUNT_TURRET)
 		return;
 	const GroundVehicleNode &vehicle = *GetMyVehicle();
 	const int32_t seat = m_nVehicleSeat;
-	const auto reach = [this](int32_t limb, const std::optional<KRMATRIX> &goal)
+	const auto reach = [this, mesh](int32_t limb, const std::optional<KRMATRIX> &goal)
 	{
 		if (goal)
-			ComputeIK3Bone(m_pMesh->EditBones(), m_World, limb, limb + 1, limb + 2, *goal, true);
+			ComputeIK3Bone(mesh->EditBones(), m_Man.GetTransform(), limb, limb + 1, limb + 2, *goal, true);
 	};
 
 	if (mount->nType == MOUNT_TECHNICAL)
@@ -192,7 +196,7 @@ void SkinnedCharacterNode::HoldOnToGun()
 		constexpr float WIDEST_SWAY = 8;
 		const float sway = std::clamp(Wrap180(mount->yaw.fAngle - mount->yaw.fSmoothed), -WIDEST_SWAY, WIDEST_SWAY);
 		const float stoop = std::clamp(STOOP_PER_DEGREE * mount->pitch.fSmoothed, DEEPEST_STOOP, HIGHEST_STRETCH);
-		m_World.SetPos(TransformPoint({sway, 0, stoop}, m_World));
+		m_Man.SetPos(TransformPoint({sway, 0, stoop}, m_Man.GetTransform()), false);
 		reach(BONE_L_THIGH, vehicle.GetLFootAttachMat(seat));
 		reach(BONE_R_THIGH, vehicle.GetRFootAttachMat(seat));
 	}
