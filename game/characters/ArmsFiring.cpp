@@ -275,7 +275,7 @@ void Arms::InputMeleeAttack(float pressed)
 	StartAttackPrimary(RELEASED);
 	weapon->SetRateOfFireNow(rate);
 	if (m_Man.GetAnimState().IsMeleeAttacking() && !wasStriking)
-		m_Man.NoteAction();
+		m_Man.GetUpperBody().NoteAction();
 }
 
 // He puts his weapon away; the frame then has him roll the grenade.

@@ -103,7 +103,7 @@ void Arms::StartReload()
 	if (!m_Man.GetAnimState().CanReload())
 		return;
 
-	m_Man.NoteAction();
+	m_Man.GetUpperBody().NoteAction();
 	m_Man.DoInputAnimStateDesired(REQUEST_RELOAD);
 	GetEquippedWeapon()->Reload();
 	AnnounceReload();

@@ -248,7 +248,7 @@ void Controls::InputTaunt()
 		m_Man.GetArms().InputSetROF(ROF_AUTOMATIC);
 		m_Man.GetArms().StartAttackPrimary(PRESSED);
 	}
-	m_Man.NoteAction();
+	m_Man.GetUpperBody().NoteAction();
 	m_State.InputStateDesired(REQUEST_TAUNT);
 }
 

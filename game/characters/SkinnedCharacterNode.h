@@ -6,6 +6,7 @@
 #include "game/characters/Controls.h"
 #include "game/characters/LimpBody.h"
 #include "game/characters/SkinnedCharacterState.h"
+#include "game/characters/UpperBody.h"
 #include "game/characters/VehicleSeat.h"
 #include "game/characters/WaitIdle.h"
 #include "game/characters/Wounds.h"
@@ -180,6 +181,7 @@ public:
 	void TurnBy(float yaw, float pitch);    // with the next frame
 	void AddRecoil(float kick, float lift); // degrees to the right and up
 
+	UpperBody &GetUpperBody() { return m_UpperBody; }
 	WaitIdle &GetWaitIdle() { return m_WaitIdle; }
 	void AnimHasEnded() override { m_WaitIdle.AnimHasEnded(); }
 	void SetOverrideAnimation(const char *name); // a clip in place of all that he does, until "none"
@@ -211,7 +213,6 @@ public:
 	// ---- His weapons (Arms.h)
 	Arms &GetArms() { return m_Arms; }
 	const Arms &GetArms() const { return m_Arms; }
-	void NoteAction() { m_Action.m_bActionStarted = true; } // a reload, a blow or a taunt, for which he levels them
 
 	// ---- His wounds (Wounds.h), and his body when it has fallen (LimpBody.h)
 	Wounds &GetWounds() { return m_Wounds; }
@@ -259,9 +260,6 @@ private:
 	void LeadFormation(KRAbsoluteTime now);
 	void RefreshAnimations();
 	void Turn();
-	float RefreshAimShare();
-	float GetPitchToShow() const;
-	void PoseUpperBody();
 
 	// SkinnedCharacterNodeMovement.cpp
 	void TryToMove() override;
@@ -285,9 +283,7 @@ private:
 	void LeaveLadderAtItsEnds();
 
 	// SkinnedCharacterNodePosture.cpp
-	void CalculateOrientation();   // once a frame: applies the yaw input and the turn of the legs
-	void UpdateTwistAndPitchMod(); // once a frame: m_Twist.m_vTwistMod
-	void UpdateAimParallaxTwistAndPitch();
+	void CalculateOrientation(); // once a frame: applies the yaw input and the turn of the legs
 	void KeepStateWithLadder();
 	void KeepStateWithWeapon();
 
@@ -321,10 +317,9 @@ private:
 	int32_t m_nOverrideAnimation = -1; // a script's, over whatever he does
 	Facing m_Facing;
 	TurnRates m_TurnRates;
-	TwistModifiers m_Twist;
+	UpperBody m_UpperBody{*this};
 	WaitIdle m_WaitIdle{*this};
 	SentryScan m_Scan;
-	TimedAction m_Action;
 
 	CollisionSpheres m_Spheres;
 	Footing m_Footing;

@@ -23,8 +23,6 @@ constexpr KRAbsoluteTime WEAPON_DROP_DELAY(1000); // after his death or capture
 constexpr KRAbsoluteTime BODY_LIFETIME(15'000);
 
 constexpr float STEEPEST_PITCH = 89, STEEPEST_PRONE_PITCH = 40;
-constexpr float LOWEST_PITCH_LYING_DOWN = -45, HIGHEST_PITCH_LYING_DOWN = 65;
-constexpr float LEVELLING_SHARE = 0.1f; // of a reload, blow or taunt, at each end
 
 float Seconds(auto time)
 {
@@ -58,7 +56,7 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 	Turn();
 	m_WaitIdle.Refresh();
 	m_Seat.FollowGun();
-	PoseUpperBody();
+	m_UpperBody.Pose();
 	const int32_t result = CharacterBody::Refresh(now); // poses and moves him
 	m_Seat.HoldOnToGun();
 
@@ -190,47 +188,4 @@ void SkinnedCharacterNode::Turn()
 	if (IsGoingProne())
 		pitch = Lerp(pitch, std::clamp(pitch, -STEEPEST_PRONE_PITCH, STEEPEST_PRONE_PITCH),
 		             m_AnimState.GetLBElapsedPercent());
-}
-
-// He levels his weapon for a reload, a blow or a taunt, and finds his aim again as it ends.
-float SkinnedCharacterNode::RefreshAimShare()
-{
-	if (!m_AnimState.IsReloading() && !m_AnimState.IsMeleeAttacking() && !m_AnimState.IsTaunting())
-		return 1;
-	if (m_Action.m_bActionStarted)
-		m_Action = {GetNodeTime(), m_AnimState.GetActionLength(), false};
-	if (m_Action.m_fActionDuration == 0)
-		return 1;
-	const float done = Seconds(GetNodeTime() - m_Action.m_tActionStart) / m_Action.m_fActionDuration;
-	return std::clamp(1 - std::min(done, 1 - done) / LEVELLING_SHARE, 0.0f, 1.0f);
-}
-
-float SkinnedCharacterNode::GetPitchToShow() const
-{
-	if (m_pLadder || m_AnimState.IsSurrendering() || m_AnimState.IsRestrained() || m_AnimState.IsCowering())
-		return 0;
-	return IsGoingProne() ? std::clamp(GetPitch(), LOWEST_PITCH_LYING_DOWN, HIGHEST_PITCH_LYING_DOWN) : GetPitch();
-}
-
-void SkinnedCharacterNode::PoseUpperBody()
-{
-	if (!m_pMesh)
-		return;
-	const float pitch = GetPitchToShow() * RefreshAimShare();
-	const HitFlinch::Angles &flinch = m_Wounds.UpdateCodeRecoil(GetNodeTime());
-
-	if (m_nOverrideAnimation != SkinnedMultiMesh::NONE)
-		m_pMesh->SetUpperBodyTwistAndPitch(0, 0, 0);
-	else if (IsInVehicle())
-		m_pMesh->SetUpperBodyTwistAndPitch(flinch[HitFlinch::BODY_TWIST], 0, flinch[HitFlinch::BODY_ROLL]);
-	else
-	{
-		UpdateTwistAndPitchMod();
-		const auto [parallax, gaitPitch, gaitTwist] = m_Twist.m_vTwistMod;
-		const float twist = m_Facing.m_fUpperBodyRotation + parallax + gaitTwist + flinch[HitFlinch::BODY_TWIST];
-		m_pMesh->SetUpperBodyTwistAndPitch(m_pLadder ? 0 : twist, gaitPitch + pitch, flinch[HitFlinch::BODY_ROLL]);
-	}
-	m_pMesh->SetHeadYawPitchRoll(m_Facing.m_fHeadYaw + flinch[HitFlinch::HEAD_YAW],
-	                             m_Facing.m_fHeadPitch + flinch[HitFlinch::HEAD_PITCH],
-	                             m_Facing.m_fHeadRoll + flinch[HitFlinch::HEAD_ROLL]);
 }

@@ -15,33 +15,11 @@ namespace
 {
 
 constexpr float LEG_TURN_RATE = 180; // degrees a second
-constexpr float WEAPON_OFFSET = 4;   // to the side of the line between him and what he aims at
-constexpr float LAUNCHER_TWIST = 15; // degrees
-
-// The twist and the pitch that a gait's clips want on top of them
-std::array<float, 2> GetGaitModifiers(uint32_t posture)
-{
-	if (posture & POSTURE_FORWARD)
-		return {-20, 10};
-	if (posture & POSTURE_BACKWARD)
-		return {0, 0};
-	if (posture & POSTURE_LEFT)
-		return {0, -6};
-	return {posture & POSTURE_RIGHT ? 0.0f : 1.0f, 0};
-}
 
 bool AreLegsIdle(int32_t slot)
 {
 	return slot == ANIM_ARMED_LEGS || slot == ANIM_ARMED_LEGS_ALT || slot == ANIM_STANDING_IDLE ||
 	       slot == ANIM_CROUCH_IDLE;
-}
-
-const CharacterBody *GetViewer()
-{
-	if (!gBaseApp->IsSplitScreenMode())
-		return gHalvecsApp->GetLocalPlayer();
-	const auto *camera = dynamic_cast<const FollowingCameraNode *>(gCamera);
-	return camera ? camera->GetCharacter() : nullptr;
 }
 
 } // namespace
@@ -177,41 +155,6 @@ float Facing::TurnLegs(float seconds)
 void Facing::Straighten()
 {
 	m_fUpperBodyRotation = m_fLowerBodyRotation = m_fLowerBodyTurn = m_fLowerBodyTurnTime = 0;
-}
-
-void SkinnedCharacterNode::UpdateTwistAndPitchMod()
-{
-	std::array<float, 2> target = GetGaitModifiers(m_AnimState.GetPosture());
-	if (const WeaponNode *weapon = m_Arms.GetWeaponInHand();
-	    weapon && !weapon->IsGrenade() && weapon->GetFireMode() != 0)
-		target[0] += LAUNCHER_TWIST;
-	if (!gBaseApp->IsSplitScreenMode()) // or each view asks as it draws him
-		UpdateAimParallaxTwistAndPitch();
-	m_Twist.Refresh(target, GetFrameSeconds());
-}
-
-// Seen by the player, a weapon that is aimed at him is to point at him and not past him.
-void SkinnedCharacterNode::UpdateAimParallaxTwistAndPitch()
-{
-	const CharacterBody *viewer = GetViewer();
-	if (!viewer || viewer == this)
-		return;
-	const float distance = Distance(GetPos(), viewer->GetPos());
-	m_Twist.m_fAimParallax = distance > 0 ? Degrees(std::atan(WEAPON_OFFSET / distance)) : 0;
-}
-
-void TwistModifiers::Refresh(std::array<float, 2> target, float seconds)
-{
-	auto &[parallax, pitch, twist] = m_vTwistMod;
-	if (std::exchange(m_afTwistModTarget, target) != target)
-	{
-		m_afTwistModStart = {twist, pitch};
-		m_fTwistModShare = 0;
-	}
-	m_fTwistModShare = std::min(m_fTwistModShare + seconds / m_fTwistModBlendTime, 1.0f);
-	twist = Lerp(m_afTwistModStart[0], target[0], m_fTwistModShare);
-	pitch = Lerp(m_afTwistModStart[1], target[1], m_fTwistModShare);
-	parallax = Approach(parallax, m_fAimParallax, seconds * m_fParallaxTwistRate);
 }
 
 // ---- Animations

@@ -48,7 +48,7 @@ void SkinnedCharacterNode::Render(BaseCameraNode *camera, uint32_t pass, KRAbsol
 		return;
 	m_Arms.ShowMuzzleFlash();
 	if (gBaseApp->IsSplitScreenMode())
-		UpdateAimParallaxTwistAndPitch();
+		m_UpperBody.UpdateAimParallaxTwistAndPitch();
 
 	// Neither the physics nor the portals are to take this for a move.
 	const KRVECTOR3 place = GetPos();

@@ -91,14 +91,6 @@ struct CharacterIdentity
 
 // ---- Weapons
 
-// The reload, blow or taunt that is under way
-struct TimedAction
-{
-	KRScaledTime m_tActionStart{-1};
-	float m_fActionDuration = 0;   // seconds
-	bool m_bActionStarted = false; // just now: the next frame notes the time
-};
-
 // ---- Posture
 
 constexpr float FULL_LEAN = 80;
@@ -132,20 +124,6 @@ struct TurnRates
 	};
 
 	std::array<float, 3> m_afMaxTurn = {140, 720, 90};
-};
-
-// What is added to the upper body's twist and pitch, so that the weapon points where he aims however he moves.
-struct TwistModifiers
-{
-	void Refresh(std::array<float, 2> target, float seconds);
-
-	float m_fParallaxTwistRate = 70;              // degrees a second
-	float m_fTwistModBlendTime = 0.15f;           // seconds
-	std::array<float, 3> m_vTwistMod = {};        // the parallax's twist, the movement's pitch, the movement's twist
-	float m_fAimParallax = 0;                     // the twist that the first of these follows
-	std::array<float, 2> m_afTwistModStart = {};  // the movement's twist and pitch
-	std::array<float, 2> m_afTwistModTarget = {}; // the same
-	float m_fTwistModShare = 0;                   // of the way between these two
 };
 
 // A sentry's look around
