@@ -98,8 +98,6 @@ Node *SkinnedCharacterNode::Duplicate(const char *name, const KRVECTOR3 *offset,
 	copy->m_tRestrained = m_tRestrained;
 	copy->m_FirstPerson.GetSway() = m_FirstPerson.GetSway();
 	copy->m_Optics.SetNightVision(m_Optics.CarriesNightVision());
-	copy->m_Speech.m_fVoiceEcho = m_Speech.m_fVoiceEcho;
-	copy->m_Speech.m_afVoiceFilter = m_Speech.m_afVoiceFilter;
 	return copy;
 }
 

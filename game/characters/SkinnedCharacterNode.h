@@ -293,14 +293,7 @@ private:
 
 	// SkinnedCharacterNodeScript.cpp
 	bool RunBodyCommandWord(uint32_t code, Arguments in);
-	std::optional<int32_t> RunAnimationWord(const char *word, Arguments given);
-	std::optional<int32_t> RunBodyWord(const char *word, Arguments given);
-	std::optional<int32_t> RunLevelWord(const char *word, Arguments given);
-	std::optional<int32_t> RunSoundWord(const char *word, Arguments given);
-	std::optional<int32_t> RunViewWord(const char *word, Arguments given);
-	std::optional<int32_t> RunArmsWord(const char *word, Arguments given);
-	std::optional<int32_t> RunTuningWord(const char *word, Arguments given);
-	void SetWeaponNode(const char *name);
+	struct Words;
 
 	// Others
 	Handle<Team> m_pTeam;
@@ -345,5 +338,5 @@ private:
 
 	// His voice
 	std::unique_ptr<CharacterVoice> m_pVoice;
-	SpeechSettings m_Speech;
+	bool m_bCanSpeak = true;
 };

@@ -187,6 +187,15 @@ void TurnBone(Man &man, Arguments in)
 	}
 }
 
+void SetWeaponNode(Man &man, Arguments in)
+{
+	WeaponNode *weapon = WeaponNode::From(gEnvironment->GetLevel().GetNode(in.Text(0).c_str()));
+	if (!weapon)
+		return;
+	man.GetArms().Choose(*weapon);
+	man.GetFirstPerson().SetFirstPersonAttachBone("rhand_attach");
+}
+
 void Vibrate(Man &man, Arguments in)
 {
 	if (man.GetFirstPerson().GetFirstPersonMesh())
@@ -196,14 +205,23 @@ void Vibrate(Man &man, Arguments in)
 
 } // namespace
 
+// What scripts can say to him, by concern. They reach what is his own.
+struct SkinnedCharacterNode::Words
+{
+	using Table = std::optional<int32_t>(Man &self, const char *word, Arguments given);
+
+	static Table RunAnimationWord, RunBodyWord, RunLevelWord, RunSoundWord, RunViewWord, RunArmsWord, RunTuningWord;
+	static constexpr Table *TABLES[] = {RunAnimationWord, RunBodyWord, RunLevelWord, RunSoundWord,
+	                                    RunViewWord,      RunArmsWord, RunTuningWord};
+};
+
 int32_t SkinnedCharacterNode::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
 	const Arguments given(arguments, count, result);
 	if (RunBodyCommandWord(FourCC(word), given) || std::ranges::count(WORDS_WITHOUT_EFFECT, FourCC(word)))
 		return HANDLED;
-	for (auto run : {&Man::RunAnimationWord, &Man::RunBodyWord, &Man::RunLevelWord, &Man::RunSoundWord,
-	                 &Man::RunViewWord, &Man::RunArmsWord, &Man::RunTuningWord})
-		if (const auto answer = (this->*run)(word, given))
+	for (Words::Table *run : Words::TABLES)
+		if (const auto answer = run(*this, word, given))
 			return *answer;
 	if (GetAI() && GetAI()->HandleCommand(word, arguments, count, result) == HANDLED)
 		return HANDLED;
@@ -222,7 +240,7 @@ bool SkinnedCharacterNode::RunBodyCommandWord(uint32_t code, Arguments in)
 }
 
 // What his animations say at their moments
-std::optional<int32_t> SkinnedCharacterNode::RunAnimationWord(const char *word, Arguments given)
+std::optional<int32_t> SkinnedCharacterNode::Words::RunAnimationWord(Man &self, const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
 	    {"foot", ANY, CALL<PlayFootstep>},
@@ -242,10 +260,10 @@ std::optional<int32_t> SkinnedCharacterNode::RunAnimationWord(const char *word, 
 			     man.GetArms().AttackPrimary();
 	     }},
 	};
-	return RunWord(WORDS, *this, word, given);
+	return RunWord(WORDS, self, word, given);
 }
 
-std::optional<int32_t> SkinnedCharacterNode::RunBodyWord(const char *word, Arguments given)
+std::optional<int32_t> SkinnedCharacterNode::Words::RunBodyWord(Man &self, const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
 	    {"none", ANY, FACE<0>},
@@ -291,11 +309,11 @@ std::optional<int32_t> SkinnedCharacterNode::RunBodyWord(const char *word, Argum
 	    {"ragdoll", ANY, [](Man &man, Arguments) { man.GetLimpBody().RagDoll(true); }},
 	    {"ray", AtMost(1, REFUSE), NO_EFFECT},
 	};
-	return RunWord(WORDS, *this, word, given);
+	return RunWord(WORDS, self, word, given);
 }
 
 // What a level does to him, and the cheats
-std::optional<int32_t> SkinnedCharacterNode::RunLevelWord(const char *word, Arguments given)
+std::optional<int32_t> SkinnedCharacterNode::Words::RunLevelWord(Man &self, const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
 	    {"die", ANY,
@@ -333,36 +351,28 @@ std::optional<int32_t> SkinnedCharacterNode::RunLevelWord(const char *word, Argu
 	    {"fill", ANY, NO_EFFECT},
 	    {"force", ONE, [](Man &man, Arguments in) { man.GetArms().ForceEquippedWeaponSlotNumber(in.Integer(0)); }},
 	};
-	return RunWord(WORDS, *this, word, given);
+	return RunWord(WORDS, self, word, given);
 }
 
-std::optional<int32_t> SkinnedCharacterNode::RunSoundWord(const char *word, Arguments given)
+std::optional<int32_t> SkinnedCharacterNode::Words::RunSoundWord(Man &self, const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
-	    {Whole("playsound"), ONE,
-	     [](Man &man, Arguments in)
-	     {
-		     if (std::exchange(man.m_Speech.m_bPlaySoundsAllowed, true))
-			     man.PlaySound(in.Text(0).c_str(), true);
-	     }},
+	    {Whole("playsound"), ONE, [](Man &man, Arguments in) { man.PlaySound(in.Text(0).c_str(), true); }},
 	    {Whole("playvoice"), AtLeast(1, REFUSE),
 	     [](Man &man, Arguments in) { man.GetVoice().PlayVoice(in.Text(0).c_str()); }},
 	    {"unpause", ANY, [](Man &man, Arguments) { man.GetVoice().UnpauseVoice(); }},
 	    {"setn", ANY, [](Man &man, Arguments in) { man.GetVoice().SetVoiceID(in.Count() == 1 ? in.Integer(0) : 1); }},
-	    {"canspeak", ONE, [](Man &man, Arguments in) { man.m_Speech.m_bCanSpeak = in.Boolean(0); }},
-	    {"echo", ANY, [](Man &man, Arguments in) { man.m_Speech.m_fVoiceEcho = in.Number(0, 1); }},
-	    {"filter", ANY,
-	     [](Man &man, Arguments in) {
-		     man.m_Speech.m_afVoiceFilter = {in.Number(0, SpeechSettings().m_afVoiceFilter[0]), in.Number(1)};
-	     }},
+	    {"canspeak", ONE, [](Man &man, Arguments in) { man.m_bCanSpeak = in.Boolean(0); }},
+	    {"echo", ANY, NO_EFFECT},
+	    {"filter", ANY, NO_EFFECT},
 	    {"ds01", ANY, [](Man &man, Arguments) { SayVoiceLine(man, &VoiceLines::ready); }},
 	    {"ds15", ANY, [](Man &man, Arguments) { SayVoiceLine(man, &VoiceLines::advice); }},
 	    {"vibrate", ANY, CALL<Vibrate>},
 	};
-	return RunWord(WORDS, *this, word, given);
+	return RunWord(WORDS, self, word, given);
 }
 
-std::optional<int32_t> SkinnedCharacterNode::RunViewWord(const char *word, Arguments given)
+std::optional<int32_t> SkinnedCharacterNode::Words::RunViewWord(Man &self, const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
 	    {"actx", ANY, [](Man &man, Arguments) { man.GetPlayerOrders().InputAcceptContextMenu(PRESSED); }},
@@ -383,11 +393,11 @@ std::optional<int32_t> SkinnedCharacterNode::RunViewWord(const char *word, Argum
 	     [](Man &man, Arguments in) { man.GetFirstPerson().GetSway().m_fCameraZOffset = in.Number(0); }},
 	    {"fpbob", ONE, [](Man &man, Arguments in) { man.GetFirstPerson().GetSway().m_fFirstPersonBob = in.Number(0); }},
 	};
-	return RunWord(WORDS, *this, word, given);
+	return RunWord(WORDS, self, word, given);
 }
 
 // His arms, as he sees them himself
-std::optional<int32_t> SkinnedCharacterNode::RunArmsWord(const char *word, Arguments given)
+std::optional<int32_t> SkinnedCharacterNode::Words::RunArmsWord(Man &self, const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
 	    {Whole("loadfp"), ONE, [](Man &, Arguments in) { gCommander->RunRSRCFile("txt", in.Text(0).c_str()); }},
@@ -406,21 +416,12 @@ std::optional<int32_t> SkinnedCharacterNode::RunArmsWord(const char *word, Argum
 	     }},
 	    {"fpattach", AtLeast(1, REFUSE),
 	     [](Man &man, Arguments in) { man.GetFirstPerson().SetFirstPersonAttachBone(in.Text(0).c_str()); }},
-	    {Whole("setweaponnode"), ONE, [](Man &man, Arguments in) { man.SetWeaponNode(in.Text(0).c_str()); }},
+	    {Whole("setweaponnode"), ONE, CALL<SetWeaponNode>},
 	};
-	return RunWord(WORDS, *this, word, given);
+	return RunWord(WORDS, self, word, given);
 }
 
-void SkinnedCharacterNode::SetWeaponNode(const char *name)
-{
-	WeaponNode *weapon = WeaponNode::From(gEnvironment->GetLevel().GetNode(name));
-	if (!weapon)
-		return;
-	m_Arms.Choose(*weapon);
-	m_FirstPerson.SetFirstPersonAttachBone("rhand_attach");
-}
-
-std::optional<int32_t> SkinnedCharacterNode::RunTuningWord(const char *word, Arguments given)
+std::optional<int32_t> SkinnedCharacterNode::Words::RunTuningWord(Man &self, const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
 	    {"crpitch", AtLeast(1, REFUSE), NO_EFFECT}, // who idles keeps the pitch of his clip
@@ -434,12 +435,10 @@ std::optional<int32_t> SkinnedCharacterNode::RunTuningWord(const char *word, Arg
 	     [](Man &man, Arguments in) { man.m_TurnRates.m_afMaxTurn[TurnRates::UPPER_BODY] = in.Number(0); }},
 	    {"float", ONE, [](Man &man, Arguments in) { man.SetFloorTrackTime(in.Number(0) == 0 ? Footing::ALWAYS : 0); }},
 	    {"toggle", Exactly(1), [](Man &man, Arguments in) { man.GetPlayerOrders().SetToggleSelection(in.Boolean(0)); }},
-	    {Whole("pronebspherepos"), THREE,
-	     [](Man &man, Arguments in) { man.m_Spheres.m_vProneBSpherePos = in.Vector(0); }},
+	    {Whole("pronebspherepos"), THREE, NO_EFFECT},
 	    {Whole("pronebsphereradius"), ONE,
 	     [](Man &man, Arguments in) { man.m_Spheres.m_fProneBSphereRadius = in.Number(0); }},
-	    {Whole("standingbspherepos"), THREE,
-	     [](Man &man, Arguments in) { man.m_Spheres.m_vStandingBSpherePos = in.Vector(0); }},
+	    {Whole("standingbspherepos"), THREE, NO_EFFECT},
 	    {Whole("standingbsphereradius"), ONE,
 	     [](Man &man, Arguments in) { man.m_Spheres.m_fStandingBSphereRadius = in.Number(0); }},
 	    // There is no aim assist for them to tune.
@@ -448,5 +447,5 @@ std::optional<int32_t> SkinnedCharacterNode::RunTuningWord(const char *word, Arg
 	    {Whole("magneticaimdamping"), ONE, NO_EFFECT},
 	    {"magn", ANY, NO_EFFECT},
 	};
-	return RunWord(WORDS, *this, word, given);
+	return RunWord(WORDS, self, word, given);
 }

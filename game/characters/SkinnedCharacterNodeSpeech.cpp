@@ -23,7 +23,7 @@ bool TakeTurnToSpeak(Team &team)
 
 void SkinnedCharacterNode::Speak(const char *line, bool radio)
 {
-	if (!line || !IsConscious() || !m_Speech.m_bCanSpeak)
+	if (!line || !IsConscious() || !m_bCanSpeak)
 		return;
 	if (GetTeam() && GetAI() && !TakeTurnToSpeak(*GetTeam()))
 		return;

@@ -154,8 +154,6 @@ struct CollisionSpheres
 	float m_fCrouchBSphereRadius = 15;
 	float m_fProneBSphereRadius = 15;
 	float m_fClimbingBSphereRadius = 10;
-	KRVECTOR3 m_vStandingBSpherePos;
-	KRVECTOR3 m_vProneBSpherePos;
 };
 
 struct Footing
@@ -181,12 +179,4 @@ struct Visibility
 	int32_t m_nProximityMover = -1;
 	float m_fLightIntensity = 0; // where he stands
 	KRVECTOR3 m_vLightSourcePos;
-};
-
-struct SpeechSettings
-{
-	bool m_bCanSpeak = true;
-	bool m_bPlaySoundsAllowed = true;
-	float m_fVoiceEcho = 0;
-	std::array<float, 2> m_afVoiceFilter = {48000, 0};
 };
