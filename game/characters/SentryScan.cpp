@@ -1,13 +1,14 @@
-#include "game/characters/SkinnedCharacterState.h"
+#include "game/characters/SentryScan.h"
 
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "game/ai/HalvecsAI.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/characters/SkinnedCharacterNode.h"
 
 #include <algorithm>
 #include <utility>
-
-// A sentry looks as far as he can to one side, then to the other, and from then on about at random, with a pause
-// between two sweeps. Each sweep begins and ends slowly.
 
 namespace
 {
@@ -15,6 +16,7 @@ constexpr float DEGREES_PER_SECOND = 5;
 constexpr float WIDEST = 45;
 constexpr float LEAST_PITCH = 20; // he does not look up for less
 constexpr float SLOWEST = 0.2f;   // of the full speed
+constexpr float WALL_PROBE_LENGTH = 50, WALL_PROBE_DEGREES = 36;
 
 // The share of the full speed: it rises from `atStart` and falls to `atEnd`, each within this share of the way.
 float Ease(float angle, float from, float to, float ramp, float atStart, float atEnd)
@@ -38,7 +40,36 @@ void Retarget(float &from, float &target, float &direction, float next)
 	direction = next > target ? 1 : -1;
 	from = std::exchange(target, next);
 }
+
+bool IsWallAhead(const SkinnedCharacterNode &man, float degreesToTheLeft)
+{
+	const KRVECTOR3 probe = YawDirection(GetYaw(man.GetLookDirection()) + degreesToTheLeft) * WALL_PROBE_LENGTH;
+	const KRSceneContainer *scene = man.GetScene();
+	return scene && gObstacleManager->SegmentIntersectsAnyObstacle(man.GetPos(), man.GetPos() + probe, nullptr,
+	                                                               scene->GetObstacleSpaceID(man.GetPos()));
+}
 } // namespace
+
+void SentryScan::Refresh(SkinnedCharacterNode &man, KRAbsoluteTime now)
+{
+	HalvecsAI *brain = man.GetAI();
+	if (!brain)
+		return;
+	if (!m_bScanning)
+		return Reset();
+	if (brain->GetAimTarget())
+	{
+		m_bScanning = false;
+		return;
+	}
+
+	m_fScanYaw = man.GetFacing().m_fUpperBodyRotation;
+	if (IsProbing() && IsWallAhead(man, WALL_PROBE_DEGREES * m_fScanYawDir))
+		StopAtWall();
+	Sweep(man.GetFrameSeconds(), now);
+	brain->SetUpperBodyRotation(m_fScanYaw, 0);
+	man.GetFacing().m_fPitch = m_fScanPitch;
+}
 
 void SentryScan::Reset()
 {

@@ -2,10 +2,8 @@
 
 #include "engine/foundation/KRMath.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
-#include "engine/physics/PhysicsManager.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/scene/level/Environment.h"
-#include "engine/scene/level/KRSceneContainer.h"
 #include "engine/scene/lights/LightManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Team.h"
@@ -23,11 +21,6 @@ constexpr KRAbsoluteTime WEAPON_DROP_DELAY(1000); // after his death or capture
 constexpr KRAbsoluteTime BODY_LIFETIME(15'000);
 
 constexpr float STEEPEST_PITCH = 89, STEEPEST_PRONE_PITCH = 40;
-
-float Seconds(auto time)
-{
-	return static_cast<float>(time.GetValue()) / 1000;
-}
 } // namespace
 
 int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
@@ -64,7 +57,7 @@ int32_t SkinnedCharacterNode::Refresh(KRAbsoluteTime now)
 	m_FirstPerson.Refresh();
 	m_Arms.AdjustShootingAccuracy();
 	LeadFormation(now);
-	Scan(now);
+	m_Scan.Refresh(*this, now);
 	m_LimpBody.Follow();
 	m_Controls.RunCrouchToggle(now);
 	return result;

@@ -7,7 +7,6 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/CoverPointManager.h"
 #include "game/tactics/Tactic.h"
-#include "game/vehicles/GroundVehicleNode.h"
 
 namespace
 {

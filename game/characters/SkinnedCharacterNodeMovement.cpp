@@ -7,7 +7,6 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/scene/level/PortalNode.h"
 #include "game/ai/HalvecsAI.h"
-#include "game/ai/squads/Team.h"
 
 #include <algorithm>
 
@@ -32,8 +31,6 @@ constexpr float LOST_DAMAGE = 120; // for leaving the world
 
 constexpr float LYING_REACH = 1.4f; // from the hip, in distances of the head
 constexpr float LYING_HEIGHT = 10;
-
-constexpr int32_t DESPERATE_HEALTH = 20;
 
 struct Floor
 {

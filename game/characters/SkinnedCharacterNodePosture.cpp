@@ -3,9 +3,7 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/mesh/animation/AnimationManager.h"
-#include "engine/scene/cameras/PlayerCameras.h"
 #include "engine/scene/nodes/LadderNode.h"
-#include "game/flow/HalvecsApp.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <algorithm>

@@ -22,7 +22,6 @@
 #include "platform/wii/VibrationSystem.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace
 {

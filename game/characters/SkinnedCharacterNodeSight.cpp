@@ -2,9 +2,7 @@
 
 #include "engine/collision/CharacterOBB.h"
 #include "engine/foundation/KRMath.h"
-#include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/HalvecsAI.h"
-#include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/squads/Team.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
@@ -16,7 +14,6 @@ namespace
 constexpr float HEAD_LIFT_DEGREES = 8;    // of his gaze, against the bone
 constexpr float SIGHT_BEHIND_MUZZLE = 30; // his line of sight begins there, and not beyond the wall that he leans on
 constexpr float HIDDEN_DISTANCE = 1;
-constexpr float WALL_PROBE_LENGTH = 50, WALL_PROBE_DEGREES = 36;
 constexpr float WHIZ_RADIUS = 10;
 } // namespace
 
@@ -49,34 +46,6 @@ KRMATRIX SkinnedCharacterNode::GetAISightMatrix() const
 		return Translation({-SIGHT_BEHIND_MUZZLE, 0, 0}) * weapon->GetTransform();
 	const KRMATRIX &eye = GetFirstPersonMatrix();
 	return MatrixFromRows(eye.GetRow(1), -eye.GetRow(0), eye.GetRow(2), GetHeadPos());
-}
-
-void SkinnedCharacterNode::Scan(KRAbsoluteTime now)
-{
-	HalvecsAI *brain = GetAI();
-	if (!brain)
-		return;
-	if (!m_Scan.m_bScanning)
-		return m_Scan.Reset();
-	if (brain->GetAimTarget())
-	{
-		m_Scan.m_bScanning = false;
-		return;
-	}
-
-	m_Scan.m_fScanYaw = m_Facing.m_fUpperBodyRotation;
-	if (m_Scan.IsProbing() && IsWallAhead(WALL_PROBE_DEGREES * m_Scan.m_fScanYawDir))
-		m_Scan.StopAtWall();
-	m_Scan.Sweep(GetFrameSeconds(), now);
-	brain->SetUpperBodyRotation(m_Scan.m_fScanYaw, 0);
-	m_Facing.m_fPitch = m_Scan.m_fScanPitch;
-}
-
-bool SkinnedCharacterNode::IsWallAhead(float degreesToTheLeft) const
-{
-	const KRVECTOR3 probe = YawDirection(::GetYaw(GetLookDirection()) + degreesToTheLeft) * WALL_PROBE_LENGTH;
-	return GetScene() && gObstacleManager->SegmentIntersectsAnyObstacle(GetPos(), GetPos() + probe, nullptr,
-	                                                                    GetScene()->GetObstacleSpaceID(GetPos()));
 }
 
 bool SkinnedCharacterNode::HasNightVision() const

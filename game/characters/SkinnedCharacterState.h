@@ -1,17 +1,11 @@
 #pragma once
 
-#include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTime.h"
 #include "engine/foundation/KRTypes.h"
 
 #include <array>
 #include <cstdint>
 #include <optional>
-#include <string>
-
-class Node;
-class SkinnedCharacterNode;
-class WeaponNode;
 
 // What a character is made of, grouped by who writes it. Angles are degrees and offsets lie in his own frame, unless
 // said otherwise; a time of -1 means "none".
@@ -89,8 +83,6 @@ struct CharacterIdentity
 	bool m_bPlayerSpawn = false; // made by a spawner of players: he is refreshed while hidden, and never cleared away
 };
 
-// ---- Weapons
-
 // ---- Posture
 
 constexpr float FULL_LEAN = 80;
@@ -124,26 +116,6 @@ struct TurnRates
 	};
 
 	std::array<float, 3> m_afMaxTurn = {140, 720, 90};
-};
-
-// A sentry's look around
-struct SentryScan
-{
-	void Sweep(float seconds, KRAbsoluteTime now);
-	void BeginSweep(KRAbsoluteTime now);
-	bool IsProbing() const; // for a wall on the side that he turns to
-	void StopAtWall();
-	void Reset();
-
-	bool m_bScanning = false;
-	bool m_bScanWentRight = false, m_bScanWentLeft = false;
-	float m_fScanYaw = 0, m_fScanYawFrom = 0, m_fScanYawTarget = 0, m_fScanYawDir = 1;
-	float m_fScanPitch = 0, m_fScanPitchFrom = 0, m_fScanPitchTarget = 0, m_fScanPitchDir = 1;
-	float m_fScanPitchRange = 0;
-	float m_fScanRightLimit = 45, m_fScanLeftLimit = -45;
-	float m_fScanProbeRange = 0;
-	float m_fScanSpeedFactor = 0;
-	KRAbsoluteTime m_tScanNext;
 };
 
 // ---- Movement

@@ -1,7 +1,6 @@
 #include "game/characters/Wounds.h"
 
 #include "engine/effects/KRSFX.h"
-#include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
 #include "engine/script/TimeManager.h"
 #include "game/characters/SkinnedCharacterNode.h"
@@ -10,6 +9,7 @@
 #include "platform/wii/WiimoteDevice.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {

@@ -1,7 +1,6 @@
 #include "game/characters/Wounds.h"
 
 #include "engine/collision/Collision.h"
-#include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/level/KRSceneContainer.h"
@@ -12,7 +11,6 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterVoice.h"
 #include "game/characters/SkinnedCharacterNode.h"
-#include "game/characters/player/PlayerOrders.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
