@@ -17,8 +17,8 @@ public:
 	explicit Controls(SkinnedCharacterNode &man);
 	void CopySettings(const Controls &other) { m_nMaxMove = other.m_nMaxMove; }
 	void ForgetPendingInputs() { m_tCrouchToggleDue = {}, m_bLeanInput = false; }
-	void RunPendingInputs();                  // once a frame, before he is posed
-	void RunCrouchToggle(KRAbsoluteTime now); // the same, at its end
+	void RunPendingInputs();                  // at the beginning of a frame
+	void RunCrouchToggle(KRAbsoluteTime now); // at its end
 
 	// ---- Walking. A key's value is above 0 while it is pressed.
 	void InputMove(float pressed, ANIMATION_STATE start, ANIMATION_STATE stop);

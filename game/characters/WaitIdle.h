@@ -20,7 +20,7 @@ struct IdleSettings
 class WaitIdle
 {
 public:
-	explicit WaitIdle(SkinnedCharacterNode &man);
+	explicit WaitIdle(SkinnedCharacterNode &man); // draws his first delay by chance
 
 	IdleSettings &GetSettings() { return m_Settings; }
 	void SetIdle(bool idle); // from now on, by what his legs play

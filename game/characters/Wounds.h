@@ -69,23 +69,25 @@ public:
 	void TakeDamage(float damage, uint32_t cause, KRVECTOR3 point, const KRVECTOR3 *impulse, int32_t bone,
 	                SkinnedCharacterNode *attacker = nullptr, AmmunitionNode *ammunition = nullptr);
 	void SetHealthLevel(int32_t level, uint32_t cause = DAMAGE_SCRIPT);
-	void SetCarriedHealth(int32_t health);                                    // from the last map: no wound is felt
-	void RegenerateHealth(KRAbsoluteTime now);                                // once a frame
-	void UseMedKit(KRAbsoluteTime now);                                       // somebody treats him with one
+	void SetCarriedHealth(int32_t health);     // from the last map: no wound is felt
+	void RegenerateHealth(KRAbsoluteTime now); // once a frame
+	void UseMedKit(KRAbsoluteTime now);        // somebody treats him with one
+
 	KRScaledTime GetLastDamageTime() const { return m_Health.m_tLastDamage; } // 0 for never
 	bool HasTakenDamageWithinTime(float seconds) const;
 	void BeAGod(bool on) { m_Health.m_bGodMode = on; }
 	bool IsAGod() const { return m_Health.m_bGodMode; }
 
 	// ---- Hits (WoundsHits.cpp)
-	CollisionResponse
-	HandleCollision(Node *other,
-	                const TRIANGLE_COLLISION_DATA &contact); // with a projectile, or with whatever hurts him
+	// With a projectile, or with whatever else has struck him
+	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact);
 	void TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 point, int32_t bone);
 	void AddShotStress(float stress);
 	float GetShotStress() const { return m_fShotStress; }
-	void CalmDown();                                             // once a frame
-	const HitFlinch::Angles &UpdateCodeRecoil(KRScaledTime now); // the same
+
+	// Once a frame
+	void CalmDown();
+	const HitFlinch::Angles &UpdateCodeRecoil(KRScaledTime now);
 
 	// ---- A new life (WoundsFall.cpp)
 	void Resurrect(); // without weapons
