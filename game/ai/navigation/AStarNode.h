@@ -3,6 +3,7 @@
 #include "engine/foundation/Handle.h"
 #include "engine/foundation/KRTypes.h"
 
+#include <algorithm>
 #include <cfloat>
 #include <cstdint>
 #include <vector>
@@ -30,9 +31,9 @@ struct AStarNode
 	// A shortest path is a taut string: it grazes a corner, and never comes from where both its edges are seen.
 	bool IsTangentFrom(KRVECTOR3 point) const
 	{
-		const auto isBefore = [&](KRVECTOR2 normal)
-		{ return normal.x * (point.x - position.x) + normal.y * (point.y - position.y) > SAME_NODE_PLACE; };
-		return !(isBefore(normals[0]) & isBefore(normals[1]));
+		const auto getHeight = [&](KRVECTOR2 normal)
+		{ return normal.x * (point.x - position.x) + normal.y * (point.y - position.y); };
+		return std::min(getHeight(normals[0]), getHeight(normals[1])) <= SAME_NODE_PLACE;
 	}
 	PortalAStarNode *AsPortal();
 	PortalAStarNode *GetPartner() const;
