@@ -146,7 +146,7 @@ void SkinnedCharacterNode::RefreshTeam(KRAbsoluteTime now)
 		return;
 	if (!m_pAI && IsInPlayerTeam() && !team->GetLeader())
 		team->AppointNewLeader(now, 0);
-	team->IsInCombat(now); // which keeps its times up to date
+	team->Refresh(now);
 	if (m_pPlayerOrders && IsPlayer())
 		m_pPlayerOrders->RemarkOnAim(now);
 }

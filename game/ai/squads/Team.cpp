@@ -64,7 +64,7 @@ void Team::ClearTeam()
 	m_dwHostility = 0;
 	m_aSlots = {};
 	m_nMemberCount = m_nLeader = 0;
-	m_tLeaderHoldUntil = m_tLastSelect = m_tLastCombatCheck = m_tLastSpoken = {};
+	m_tLeaderHoldUntil = m_tLastSelect = m_tLastRefresh = m_tLastSpoken = {};
 	m_tLastCombat = NO_COMBAT;
 	m_dwFormationTactic = TACTIC_CLOSED_FORMATION;
 	m_nFormationKind = FORMATION_DOUBLE_COLUMN;
@@ -72,6 +72,20 @@ void Team::ClearTeam()
 	m_bFormationHelperFlag = false;
 	m_aTrails = {};
 	m_TakeDown = {};
+}
+
+void Team::Refresh(KRAbsoluteTime now)
+{
+	if (now == std::exchange(m_tLastRefresh, now) || !GetMember(0) || GetMember(0)->GetAI())
+		return;
+	if (IsOn(SIDE_PLAYER) && m_tLastCombat > KRAbsoluteTime() && now - m_tLastCombat > COMBAT_IS_OVER)
+	{
+		m_tLastCombat = NO_COMBAT;
+		if (SkinnedCharacterNode *mate = RandomShare() < REMARK_CHANCE ? GetRandomLivingTeammate() : nullptr)
+			mate->ExecuteCommand(COMMAND_SPEAK, "warning_random");
+	}
+	if (AnyOther(*this, nullptr, [&](auto &member) { return ShowsCombat(member, now); }))
+		m_tLastCombat = now;
 }
 
 const Team::Slot &Team::GetSlot(int32_t slot) const
@@ -313,20 +327,7 @@ bool Team::HasTakenDamageWithinTime(float seconds) const
 	return AnyOther(*this, nullptr, wasHurt);
 }
 
-bool Team::IsInCombat(KRAbsoluteTime now)
+bool Team::IsInCombat(KRAbsoluteTime now) const
 {
-	if (now != std::exchange(m_tLastCombatCheck, now))
-	{
-		if (!GetMember(0) || GetMember(0)->GetAI())
-			return false;
-		if (IsOn(SIDE_PLAYER) && m_tLastCombat > KRAbsoluteTime() && now - m_tLastCombat > COMBAT_IS_OVER)
-		{
-			m_tLastCombat = NO_COMBAT;
-			if (SkinnedCharacterNode *mate = RandomShare() < REMARK_CHANCE ? GetRandomLivingTeammate() : nullptr)
-				mate->ExecuteCommand(COMMAND_SPEAK, "warning_random");
-		}
-		if (AnyOther(*this, nullptr, [&](auto &member) { return ShowsCombat(member, now); }))
-			m_tLastCombat = now;
-	}
 	return now - m_tLastCombat < COMBAT_LINGERS;
 }

@@ -80,6 +80,7 @@ public:
 	Team() { ClearTeam(); }
 	void Init(int32_t index, std::string name); // gives it its side
 	void ClearTeam();                           // keeps only those two
+	void Refresh(KRAbsoluteTime now);           // once a frame, from whichever member comes first
 	const std::string &GetName() const { return m_sName; }
 	uint32_t GetSide() const { return m_dwSide; }
 	bool IsOn(Side side) const { return m_dwSide & side; }
@@ -129,7 +130,7 @@ public:
 	bool AnyUndefeatedTeammateIsWithinDistance(int32_t slot, float distance) const;
 	bool AnyTeammateCloserToLadderIsGoingToGetOnIt(int32_t slot, const LadderNode *ladder, bool atTop) const;
 	bool HasTakenDamageWithinTime(float seconds) const;
-	bool IsInCombat(KRAbsoluteTime now); // only ever a team that a player leads
+	bool IsInCombat(KRAbsoluteTime now) const; // only ever a team that a player leads
 
 	// ---- Marching (TeamFormation.cpp)
 	void SetTeamFormationTactic(uint32_t tactic); // those who march in another formation change over
@@ -173,7 +174,8 @@ public:
 	void OrderTakeDown(DoorwayNode *doorway, bool withGrenade);
 	TakeDown &GetTakeDown() { return m_TakeDown; }
 	const TakeDown &GetTakeDown() const { return m_TakeDown; }
-	bool GetTakeDownHasLeaderEnteredRoom();      // which also sends the squad in
+	void RefreshTakeDown(); // from those in the stack: they follow a leader who goes in first
+	bool GetTakeDownHasLeaderEnteredRoom() const { return m_TakeDown.bLeaderEnteredRoom; }
 	int32_t GetTakeDownLeaderStackPoint() const; // 0 to 2, or NO_STACK_POINT
 	bool GetTakeDownPointStacked() const;        // the first man is ready
 	void TakedownStackerArrives();
@@ -230,7 +232,7 @@ private:
 	int32_t m_nLeader = 0;
 	KRAbsoluteTime m_tLeaderHoldUntil;
 	KRAbsoluteTime m_tLastSelect;
-	KRAbsoluteTime m_tLastCombat, m_tLastCombatCheck;
+	KRAbsoluteTime m_tLastCombat, m_tLastRefresh;
 
 	uint32_t m_dwFormationTactic = 0;
 	FormationKind m_nFormationKind = FORMATION_DOUBLE_COLUMN;

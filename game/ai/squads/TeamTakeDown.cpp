@@ -11,21 +11,20 @@ int32_t Team::GetLeadersSide() const
 	return leader && m_TakeDown.pDoorway ? m_TakeDown.pDoorway.Get()->GetCurrentSide(leader->GetPos()) : 0;
 }
 
-bool Team::GetTakeDownHasLeaderEnteredRoom()
+void Team::RefreshTakeDown()
 {
 	const SkinnedCharacterNode *leader = GetMember(0);
 	const DoorwayNode *doorway = m_TakeDown.pDoorway.Get();
 	if (m_TakeDown.bLeaderEnteredRoom || !leader || !doorway || leader->IsInvisible() ||
 	    GetLeadersSide() == m_TakeDown.nSide)
-		return m_TakeDown.bLeaderEnteredRoom;
+		return;
 
 	// Beyond the wall, but did he come through the door or round the house?
 	const DoorwayNode::Corners corners = doorway->GetDoorPoints();
 	const KRVECTOR3 sill = Flat(corners[3] - corners[0]);
 	const float along = Dot(leader->GetPos() - corners[0], sill);
-	if (along <= 0 || along >= LengthSquared(sill))
-		return false;
-	return m_TakeDown.bLeaderEnteredRoom = m_TakeDown.bGo = true;
+	if (along > 0 && along < LengthSquared(sill))
+		m_TakeDown.bLeaderEnteredRoom = m_TakeDown.bGo = true;
 }
 
 int32_t Team::GetTakeDownLeaderStackPoint() const

@@ -182,6 +182,8 @@ void TacticTakeDown::RefreshStackStage(KRAbsoluteTime now)
 
 	ChooseStackPoint();
 	m_State.bArrived = m_State.bArrived && IsNearOnFloor(m_State.vStackPosition, AT_STACK_POINT); // he may be jostled
+	if (m_State.bArrived || GetPlan().bGo)
+		GetTeam()->RefreshTakeDown();
 	if (!m_State.bArrived)
 		GoToStackPoint(now);
 	else if (!GetTeam()->GetTakeDownHasLeaderEnteredRoom())
@@ -298,6 +300,7 @@ void TacticTakeDown::RefreshThrowStage(KRAbsoluteTime now)
 
 void TacticTakeDown::RefreshGrenadeWaitStage(KRAbsoluteTime now)
 {
+	GetTeam()->RefreshTakeDown();
 	const bool leaderIsIn = GetTeam()->GetTakeDownHasLeaderEnteredRoom();
 	if (m_State.bIsGrenadier)
 	{

@@ -331,6 +331,7 @@ TEST_F(SquadInTheYard, TheSquadGoesInWhenItsLeaderComesThroughTheDoor)
 	     {std::pair(KRVECTOR3{300, 620, 40}, false), {{200, 400, 40}, false}, {{200, 620, 40}, true}})
 	{
 		Member(0).SetPos(place); // before the door, beside the house, inside
+		squad.RefreshTakeDown();
 		EXPECT_EQ(squad.GetTakeDownHasLeaderEnteredRoom(), entered);
 		EXPECT_EQ(squad.GetTakeDown().bGo, entered);
 	}
