@@ -73,7 +73,6 @@ HalvecsAI &BattleScene::AddBrain(SkinnedCharacterNode &character, uint32_t tacti
 	brain.GetMoraleTrait().m_fPermanentModifier = 0.7f; // as a spawner has it from an ordinary soldier's profile
 	brain.GetDisciplineTrait().m_fPermanentModifier = 0.65f;
 	brain.ForceTactic(tactic);
-	brain.SetWantedTactic(brain.GetTacticType());
 	return brain;
 }
 

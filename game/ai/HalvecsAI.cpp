@@ -187,10 +187,11 @@ uint32_t HalvecsAI::GetTacticType() const
 	return m_pTactic ? m_pTactic->GetType() : NO_TACTIC;
 }
 
-void HalvecsAI::DemandTactic(uint32_t code)
+void HalvecsAI::DemandTactic(uint32_t code, bool forGood)
 {
 	m_Choice.m_dwWantedTactic = code;
 	m_Choice.m_bForceTactic = true;
+	m_Choice.m_bTacticLocked |= forGood;
 }
 
 // What a tactic does may force another on him at once. It then lives until it has returned.
@@ -215,9 +216,6 @@ void HalvecsAI::DecideTactic(KRAbsoluteTime now)
 		if (m_pTactic && !Tactic::Has(present, TRAIT_INTERLUDE))
 			m_Choice.m_dwPrevTactic = present;
 		ForceTactic(wanted);
-		// These two report a stance, and would else be made anew at each think.
-		if (m_Choice.m_dwWantedTactic == TACTIC_ENGAGE || m_Choice.m_dwWantedTactic == TACTIC_GUARD_LEADER)
-			m_Choice.m_dwWantedTactic = GetTacticType();
 	}
 	// Also when he was in it already: else he would never decide for himself again.
 	m_Choice.m_bForceTactic &= m_Choice.m_bTacticLocked;
@@ -230,8 +228,12 @@ void HalvecsAI::ForceTactic(uint32_t code)
 	else if (m_pTactic)
 		m_pTactic->LeaveTactic(code);
 
+	m_Choice.m_dwWantedTactic = code; // first, for a tactic may begin by wanting another
 	std::unique_ptr<Tactic> tactic = Tactic::Create(code, *this, gTimeManager->GetGameTime());
 	m_pTactic.swap(tactic);
 	if (m_nTacticCalls > 0)
 		m_aReplacedTactics.push_back(std::move(tactic));
+	// These two report a stance, and would else be made anew at each think.
+	if (m_Choice.m_dwWantedTactic == TACTIC_ENGAGE || m_Choice.m_dwWantedTactic == TACTIC_GUARD_LEADER)
+		m_Choice.m_dwWantedTactic = GetTacticType();
 }

@@ -37,10 +37,11 @@ public:
 	Tactic *GetTactic() const { return m_pTactic.get(); } // null for none
 	uint32_t GetTacticType() const;                       // 0 for none
 	void DecideTactic(KRAbsoluteTime now);
-	void ForceTactic(uint32_t code); // at once; an unknown code leaves him none
+	void ForceTactic(uint32_t code); // at once, and he wants no other; an unknown code leaves him none
 	uint32_t GetWantedTactic() const { return m_Choice.m_dwWantedTactic; }
 	void SetWantedTactic(uint32_t code) { m_Choice.m_dwWantedTactic = code; } // for the next think
-	void DemandTactic(uint32_t code);                                         // which does not ask the present one
+	// For the next think, which does not ask the present one; for good, he never decides for himself again.
+	void DemandTactic(uint32_t code, bool forGood = false);
 	uint32_t GetPrevTactic() const { return m_Choice.m_dwPrevTactic; }
 	TacticChoice &GetTacticChoice() { return m_Choice; }
 	void Say(const char *line) const;

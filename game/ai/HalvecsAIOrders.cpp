@@ -141,10 +141,7 @@ OrderAnswer HalvecsAI::OrderToggleFollowing()
 	}
 	SetFollowing(true);
 	if (const Team *team = m_pCharacter->GetTeam())
-	{
-		SetWantedTactic(team->GetFormationTactic());
 		ForceTactic(team->GetFormationTactic());
-	}
 	return answer;
 }
 

@@ -109,10 +109,7 @@ void Controls::SetMaxMove(int32_t limit)
 		if (identity.HasHvtNumber())
 			brain->SetWantedTactic(TACTIC_SURRENDER);
 		else if (!isCivilian)
-		{
-			brain->SetWantedTactic(TACTIC_CHARGE);
 			brain->ForceTactic(TACTIC_CHARGE);
-		}
 	}
 	if (m_State.GetPostureDesired() & POSTURE_LIMP)
 		InputSetLimp(RELEASED);

@@ -24,8 +24,7 @@ void TacticFlee::DecideTactic(KRAbsoluteTime)
 	if (CanReachAnyPlayer())
 		return m_AI.SetWantedTactic(HasFightingTeammateNear() && RandomShare() < 0.5f ? TACTIC_CHARGE
 		                                                                              : TACTIC_SURRENDER);
-	m_AI.DemandTactic(TACTIC_DEFENSIVE);
-	m_AI.GetTacticChoice().m_bTacticLocked = true;
+	m_AI.DemandTactic(TACTIC_DEFENSIVE, true);
 }
 
 void TacticFlee::Refresh(KRAbsoluteTime now)

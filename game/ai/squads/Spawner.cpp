@@ -70,8 +70,7 @@ void SendAway(SkinnedCharacterNode &character)
 		character.ExecuteCommand(character.GetArms().GetSecondaryWeapon() ? COMMAND_EQUIP_ALT_RIFLE
 		                                                                  : COMMAND_EQUIP_RIFLE);
 	}
-	brain->DemandTactic(TACTIC_FLEE);
-	brain->GetTacticChoice().m_bTacticLocked = true;
+	brain->DemandTactic(TACTIC_FLEE, true);
 }
 } // namespace
 

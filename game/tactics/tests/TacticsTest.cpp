@@ -273,8 +273,7 @@ TEST(TacticFlee, OneWhoIsToldToFleeWaitsForSomewhereToRun)
 	EXPECT_TRUE(duel.RunUntilTactic(cornered, TACTIC_SURRENDER, 1));
 
 	SkinnedCharacterNode &foe = duel.AddFoe({900, 400, 0}, TACTIC_NONE);
-	foe.GetAI()->DemandTactic(TACTIC_FLEE);
-	foe.GetAI()->GetTacticChoice().m_bTacticLocked = true;
+	foe.GetAI()->DemandTactic(TACTIC_FLEE, true);
 	duel.Run(1);
 	duel.AddInfoPoint({1500, 900, 0}, INFO_RETREAT);
 	const Handle<SkinnedCharacterNode> there(&foe);
