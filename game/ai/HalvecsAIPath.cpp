@@ -7,7 +7,7 @@
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/characters/SkinnedCharacterNode.h"
-#include "game/tactics/squad/TacticFlank.h"
+#include "game/tactics/Tactic.h"
 #include "game/vehicles/GroundVehicleNode.h"
 
 #include <utility>
@@ -18,7 +18,6 @@
 namespace
 {
 constexpr KRAbsoluteTime PLANNING_PAUSE{300};
-constexpr float FLANKING_PATH_COST = 250;
 
 bool IsCrossing(const AStarPathPoint &from, const AStarPathPoint &to, PathPointKind kind)
 {
@@ -172,8 +171,6 @@ void HalvecsAI::AdjustDestination(KRVECTOR3 point)
 
 void HalvecsAI::ArrivedAtIntermediatePoint()
 {
-	if (GetTacticType() == TACTIC_FLANK && static_cast<const TacticFlank &>(*m_pTactic).IsMoving())
-		gObstacleManager->SetMaximumPathCost(FLANKING_PATH_COST);
 	if (m_Walk.m_lPathIndex == 0) // of a detour, or of a path that was too long to keep
 	{
 		AllowReplan();

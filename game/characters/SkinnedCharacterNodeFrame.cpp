@@ -4,7 +4,6 @@
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/scene/level/Environment.h"
-#include "engine/scene/lights/LightManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterVoice.h"
@@ -71,7 +70,6 @@ void SkinnedCharacterNode::RefreshPresence()
 	SetMover(!riding);
 	if (riding)
 		RideWithPlayer();
-	m_Visibility.m_fLightIntensity = gLightManager->CalculateLightIntensity(GetPos(), &m_Visibility.m_vLightSourcePos);
 	m_pVoice->UpdatePosition(GetPos());
 }
 

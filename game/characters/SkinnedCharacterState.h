@@ -149,6 +149,4 @@ struct Visibility
 	bool m_bReportedToPlayerTeam = false;
 	bool m_bHiddenByTakeDown = false;
 	int32_t m_nProximityMover = -1;
-	float m_fLightIntensity = 0; // where he stands
-	KRVECTOR3 m_vLightSourcePos;
 };

@@ -11,8 +11,7 @@ constexpr int32_t NO_PATH_INDEX = -1;
 // The variants of a search
 enum PathFlag : uint32_t
 {
-	PATH_LIMIT_COST = 0x2, // to the manager's maximum path cost
-	PATH_FLANK = 0x4,      // keep away from the line between the manager's flank point and the destination
+	PATH_FLANK = 0x4, // keep away from the line between the manager's flank point and the destination
 	PATH_AVOID_SHUT_DOORS = 0x8,
 };
 

@@ -42,7 +42,6 @@ public:
 	// The nearest corner that the last search got to; its space is NO_SPACE when there is none.
 	AStarPathPoint GetNearestVisitedAStarPathPoint(KRVECTOR3 point) const;
 	void SetFlankPoint(KRVECTOR3 point) { m_vFlankPoint = point; }
-	void SetMaximumPathCost(float cost) { m_fMaximumPathCost = cost; }
 	OutlineTestCounts TakeTestCounts(); // since they were last taken
 
 	// Spaces. An id that names none is joined to nothing and has no obstacles.
@@ -171,7 +170,6 @@ private:
 
 	PathSearch m_Search;
 	KRVECTOR3 m_vFlankPoint;
-	float m_fMaximumPathCost = 0;
 	bool m_bNearestCornerOnly = false; // a path begins and ends with the nearest corner, and is shortened afterwards
 
 	std::array<StoredPath, 3> m_aPaths; // the latest first

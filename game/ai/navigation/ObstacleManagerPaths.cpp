@@ -42,9 +42,8 @@ bool ObstacleManager::GetPathAroundObstacles(AStarPathPoint &next, KRVECTOR3 sta
 	Plan plan = TakeNextPoint(index, next) ? Plan::Stored : Plan::NoWay;
 	if (plan == Plan::NoWay && GetSpace(startSpace) && GetSpace(destinationSpace))
 	{
-		Request request = {
-		    *GetSpace(startSpace), *GetSpace(destinationSpace), Flat(start),         Flat(destination), flags,
-		    Flat(m_vFlankPoint),   m_fMaximumPathCost,          m_bNearestCornerOnly};
+		Request request = {*GetSpace(startSpace), *GetSpace(destinationSpace), Flat(start), Flat(destination), flags,
+		                   Flat(m_vFlankPoint),   m_bNearestCornerOnly};
 		plan = PlanPath(request);
 		destination = AboveFloor(request.destination, plan == Plan::NoWay ? startSpace : destinationSpace);
 		if (plan == Plan::Stored)

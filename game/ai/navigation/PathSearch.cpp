@@ -139,8 +139,7 @@ void PathSearch::UpdateAStarNode(AStarNode *from, AStarNode &to, float step)
 	known.parent = from;
 	known.cost = before + step;
 	known.estimate = known.cost + Distance(to.position, m_pRequest->destination);
-	if (!(m_pRequest->flags & PATH_LIMIT_COST) || known.estimate < m_pRequest->maximumCost)
-		m_OpenList.UpdateNode(to);
+	m_OpenList.UpdateNode(to);
 }
 
 // 1 at least

@@ -16,7 +16,6 @@ public:
 		KRVECTOR3 start, destination; // at height 0
 		uint32_t flags = 0;
 		KRVECTOR3 flankPoint;
-		float maximumCost = 0;
 		bool nearestCornerOnly = false;
 	};
 

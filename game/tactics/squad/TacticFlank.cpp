@@ -107,7 +107,6 @@ void TacticFlank::PlanRoute()
 		StraightenUp();
 	}
 	gObstacleManager->SetFlankPoint(m_vFlankStart);
-	gObstacleManager->SetMaximumPathCost(250);
 	KRVECTOR3 end = m_AI.GetOrderPos();
 	const bool found = WalkTo(end, m_AI.GetOrderScene(), PATH_FLANK);
 	m_AI.SetOrderPlace(end, m_AI.GetOrderScene());

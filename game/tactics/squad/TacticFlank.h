@@ -17,8 +17,6 @@ public:
 	void Refresh(KRAbsoluteTime now) override;
 	void LeaveTactic(uint32_t next) override;
 
-	bool IsMoving() const { return m_Stage == Stage::Moving; }
-
 private:
 	enum class Stage
 	{

@@ -329,7 +329,7 @@ TEST(PathFinding, KeepsTheLastThreePathsAndCutsALongOneAtItsFarEnd)
 	EXPECT_EQ(ask(mine), first); // planned anew
 }
 
-TEST(PathFinding, FlanksLimitsAndShutDoorsChangeTheWay)
+TEST(PathFinding, FlanksAndShutDoorsChangeTheWay)
 {
 	EditorScene level;
 	const int32_t space =
@@ -345,11 +345,8 @@ TEST(PathFinding, FlanksLimitsAndShutDoorsChangeTheWay)
 	EXPECT_EQ(FindPath({0, 0}, space, {300, 0}, space).at(1).position.y, 0); // from the door's very line
 	EXPECT_EQ(Flat(FindPath({-300, 0}, space, {10, 0}, space).back().position), (KRVECTOR3{35, 0}));
 
-	gObstacleManager->SetMaximumPathCost(601);
-	EXPECT_FALSE(find(PATH_LIMIT_COST).empty());
 	door.SetImpassable();
 	EXPECT_GT(GetLength(find(0)), 620);
-	EXPECT_TRUE(find(PATH_LIMIT_COST).empty());
 	EXPECT_EQ(gObstacleManager->GetNearestVisitedAStarPathPoint({-10, 90}).position, (KRVECTOR3{-20, 100}));
 
 	gObstacleManager->SetFlankPoint({-300, -20});
