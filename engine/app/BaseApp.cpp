@@ -344,14 +344,6 @@ const char *BaseApp::GetLanguageString(const char *key)
 	return m_pLanguageStrings ? m_pLanguageStrings->GetString(key) : nullptr;
 }
 
-std::string BaseApp::FillLanguageString(const char *key, const char *text)
-{
-	std::string filled = Translate(key);
-	if (const size_t place = filled.find("%s"); place != std::string::npos)
-		filled.replace(place, 2, text);
-	return filled;
-}
-
 uint32_t BaseApp::GetLanguage() const
 {
 	return m_pLanguageStrings ? m_pLanguageStrings->GetLanguage() : KRLanguageStrings::ENGLISH;

@@ -64,9 +64,9 @@ public:
 	// The pop-up message box: opening one closes the one that is open. A text that is a key is looked up.
 	PopupMessageField *ShowMessage(const char *text, bool isKey, bool buttons, const char *yesCommand = nullptr,
 	                               const char *noCommand = nullptr);
-	void SetPopupMessage(PopupMessageField *message); // null closes the one that is open
+	void SetPopupMessage(PopupMessageField *message);                            // null closes the one that is open
 	PopupMessageField *GetPopupMessage() const { return m_pPopupMessage.Get(); } // null when none is open
-	void SetOutText(const char *text, int32_t line);  // watch lines 0 to 7
+	void SetOutText(const char *text, int32_t line);                             // watch lines 0 to 7
 
 	// What scripts call "focus", usually the player's soldier: its input bindings are loaded, or without a node
 	// those of the focus view.
@@ -79,8 +79,7 @@ public:
 	bool IsSplitScreenMode() const { return m_bSplitScreen; }
 
 	// Texts and tuning values
-	const char *GetLanguageString(const char *key) override;           // null when the language has no such key
-	std::string FillLanguageString(const char *key, const char *text); // the text in place of the string's "%s"
+	const char *GetLanguageString(const char *key) override; // null when the language has no such key
 	uint32_t GetLanguage() const;
 	float GetConstantFloat(const char *name) const; // 0 when missing
 	int32_t GetConstantSInt32(const char *name) const;
@@ -146,8 +145,8 @@ private:
 	std::array<TextField *, WATCH_LINES> m_WatchLines = {};
 	Handle<PopupMessageField> m_pPopupMessage;
 	Handle<ViewPortField> m_pFocusView;
-	Node *m_pInputFocus = nullptr;         // a node that dies takes the focus away first
-	std::string m_sFocusBindings;          // the set that is loaded for it
+	Node *m_pInputFocus = nullptr; // a node that dies takes the focus away first
+	std::string m_sFocusBindings;  // the set that is loaded for it
 	uint32_t m_nStateBlock = 0;
 
 	uint32_t m_nFramesRendered = 0; // in this second, like the next

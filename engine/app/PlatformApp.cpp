@@ -86,12 +86,6 @@ void PlatformApp::WiiHandleResetAndPowerButtons()
 		VIWaitForRetrace();
 }
 
-std::string PlatformApp::Translate(const char *key)
-{
-	const char *text = GetLanguageString(key);
-	return text ? text : key;
-}
-
 float PlatformApp::GetWideScreenFactor() const
 {
 	return static_cast<float>(m_nDisplayHeight) * 4 / 3 / (static_cast<float>(m_nDisplayWidth) * m_fPixelAspect);

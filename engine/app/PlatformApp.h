@@ -29,7 +29,6 @@ public:
 	bool IsQuitting() const { return m_bQuit; }
 
 	virtual const char *GetLanguageString(const char *) { return nullptr; }
-	std::string Translate(const char *key); // a key that the language lacks stays as it is
 	virtual void MainLoop() {}
 	virtual void SetPauseFlag(bool) {}
 	virtual void UpdateAllFieldViewports() {}

@@ -2,6 +2,7 @@
 
 #include "engine/script/Variable.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
@@ -37,7 +38,7 @@ int32_t CycleField::Init()
 
 void CycleField::AddEntry(const char *key, const char *label, const char *line)
 {
-	m_Entries.push_back({key, Translate(label, true), line ? line : ""});
+	m_Entries.push_back({key, Translate(label), line ? line : ""});
 	if (m_nSelected >= 0)
 		return;
 	m_nSelected = 0;

@@ -371,14 +371,7 @@ void Field::RemoveMessageBoxCapture()
 
 void Field::SetHelpText(const char *text, bool isKey)
 {
-	m_sHelp = Translate(text, isKey);
-}
-
-std::string Field::Translate(const char *text, bool isKey)
-{
-	if (!text)
-		return "";
-	return isKey ? ::Translate(text) : text;
+	m_sHelp = isKey ? Translate(text) : text;
 }
 
 void Field::Queue(const std::string &line)

@@ -128,10 +128,9 @@ public:
 protected:
 	// A text over a button must not keep clicks from it.
 	virtual bool LetsPointerThrough() const { return false; }
-	void UseViewport() const;                                   // draws from now on go to this field's rectangle
-	static std::string Translate(const char *text, bool isKey); // a key that the language lacks stays as it is
-	static void Queue(const std::string &line);                 // runs after the events of this frame
-	void TellParent(const char *word) const;                    // queues "parent.word(name)"
+	void UseViewport() const;                   // draws from now on go to this field's rectangle
+	static void Queue(const std::string &line); // runs after the events of this frame
+	void TellParent(const char *word) const;    // queues "parent.word(name)"
 	static void PlayMenuSound(const char *name);
 	// What pages do on accepting and on going back; false for other actions.
 	static bool LeavePage(int32_t action, const char *backLine);

@@ -4,6 +4,7 @@
 #include "engine/foundation/Numbers.h"
 #include "engine/render/fonts/XFont.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/Look.h"
 #include "engine/ui/ScrollBar.h"
@@ -235,7 +236,7 @@ int32_t FieldList::HandleCommand(const char *word, Variable **arguments, int32_t
 {
 	static constexpr Word<FieldList> WORDS[] = {
 	    {"entry", Exactly(1, REFUSE),
-	     [](auto &list, Arguments in) { list.AddItem(Translate(in.Text(0).c_str(), true).c_str(), 0, 1024); }},
+	     [](auto &list, Arguments in) { list.AddItem(Translate(in.Text(0).c_str()).c_str(), 0, 1024); }},
 	    {"message", ANY, [](auto &list, Arguments) { list.m_nStyle |= LIST_MESSAGE; }},
 	    {"force", ANY, [](auto &list, Arguments) { list.m_nStyle |= LIST_FIRST; }},
 	    {"single", ANY, [](auto &list, Arguments) { list.m_nStyle = (list.m_nStyle & ~LIST_MULTIPLE) | LIST_SINGLE; }},

@@ -3,6 +3,7 @@
 #include "engine/render/fonts/XFont.h"
 #include "engine/script/Variable.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 
 #include <algorithm>
 
@@ -63,7 +64,8 @@ bool TextField::SetFont(const char *name, int32_t size)
 
 void TextField::SetText(const char *text, bool isKey)
 {
-	m_sText = Translate(text, isKey);
+	text = text ? text : "";
+	m_sText = isKey ? Translate(text) : text;
 	m_Breaks.clear();
 	m_nBrokenFor = 0;
 }

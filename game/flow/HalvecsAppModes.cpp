@@ -2,6 +2,7 @@
 
 #include "engine/audio/KRAudioManager.h"
 #include "engine/script/Commander.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/PopupMessageField.h"
 #include "engine/ui/UIStateManager.h"
 #include "game/flow/campaign/Dossier.h"
@@ -241,7 +242,7 @@ void HalvecsApp::EnterStoryMode()
 		gVeltraneEngine->SetCursorVisible(false);
 		break;
 	case eHALVECS_TUTORIAL_INTRO:
-		ShowMovie(FillLanguageString("localize_format", "Intro_Tutorial"));
+		ShowMovie(TranslateWith("localize_format", "Intro_Tutorial"));
 		break;
 	case eHALVECS_TEAM_INTRO:
 		HideBackdrop();
@@ -301,8 +302,7 @@ void HalvecsApp::EnterPortfolioMode()
 	{
 	case eHALVECS_PORTFOLIO:
 		ShowMenuBackdrop("");
-		GetBaseField()->SetScreenName(FillLanguageString("profile_portfolio", m_pDossier->GetProfileName()).c_str(),
-		                              false);
+		GetBaseField()->SetScreenName(TranslateWith("profile_portfolio", m_pDossier->GetProfileName()).c_str(), false);
 		ShowScreen(new PortfolioMenu(m_pRootField, "portfolio"));
 		break;
 	case eHALVECS_PORTFOLIO_MISSIONS:

@@ -16,6 +16,7 @@
 #include "engine/scene/level/KRLevelContainer.h"
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/AIManager.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/Dossier.h"
@@ -61,7 +62,7 @@ void HalvecsApp::LoadMission(uint32_t mission, uint32_t level)
 std::string HalvecsApp::GetTutorialMovie()
 {
 	const std::string name = gGameData->GetCurrentLevel().name + std::to_string(gGameData->GetPosition().map);
-	return FillLanguageString("localize_format", (name + "_tutorial").c_str());
+	return TranslateWith("localize_format", name + "_tutorial");
 }
 
 void HalvecsApp::MapTransition()

@@ -8,6 +8,7 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/Field.h"
 #include "game/ai/AIManager.h"
 #include "game/flow/HalvecsViewPort.h"
@@ -87,12 +88,12 @@ void ShowMessageInView(HalvecsApp &app, Arguments in)
 {
 	static constexpr float SECONDS = 3;
 	static constexpr uint32_t LEAST_URGENT = 99;
-	app.SetGameMessageText(ALL_VIEWS, app.Translate(in.Text(0).c_str()).c_str(), SECONDS, LEAST_URGENT);
+	app.SetGameMessageText(ALL_VIEWS, Translate(in.Text(0).c_str()).c_str(), SECONDS, LEAST_URGENT);
 }
 
 void ShowHint(HalvecsApp &app, Arguments in)
 {
-	app.SetGameHintText(in.Integer(0), app.Translate(in.Text(1).c_str()).c_str(), in.Number(2), in.Boolean(3));
+	app.SetGameHintText(in.Integer(0), Translate(in.Text(1).c_str()).c_str(), in.Number(2), in.Boolean(3));
 }
 
 void DisableHUD(HalvecsApp &app, Arguments in)

@@ -284,14 +284,14 @@ void HalvecsViewPort::SetReticleContext()
 	if (aims)
 		m_nActionIcon = ChooseActionIcon(*player);
 	if (aims && m_nContext == CONTEXT_BODY && m_Pick.fDistance < REACH)
-		SetGameHintText(::Translate("pilfer").c_str(), 0.5f);
+		SetGameHintText(Translate("pilfer").c_str(), 0.5f);
 
 	// While his squad takes a room, the key is for giving the word.
 	const Team *squad = player->GetTeam();
 	if (squad && squad->GetLeader() == player && squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1)
 		m_nActionIcon = !squad->GetTakeDown().bGo && squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
 	if (m_nActionIcon == ICON_STACK_READY)
-		SetGameHintText(::Translate("takedown_word").c_str(), 0.5f);
+		SetGameHintText(Translate("takedown_word").c_str(), 0.5f);
 }
 
 void HalvecsViewPort::LookAfresh()

@@ -129,7 +129,7 @@ void BaseField::UpdateNameBar()
 	if (m_sProfileName.empty())
 		m_pNameText->SetText("mm_mainmenu", true);
 	else
-		m_pNameText->SetText(gBaseApp->FillLanguageString("profile_is_loaded", m_sProfileName.c_str()).c_str(), false);
+		m_pNameText->SetText(TranslateWith("profile_is_loaded", m_sProfileName).c_str(), false);
 }
 
 ImageField *BaseField::MakeBanner(const char *name, const char *image, float height)

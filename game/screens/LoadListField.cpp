@@ -4,6 +4,7 @@
 #include "engine/foundation/Numbers.h"
 #include "engine/render/fonts/XFont.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/ButtonField.h"
 #include "engine/ui/FieldList.h"
 #include "engine/ui/FieldManager.h"
@@ -69,8 +70,8 @@ void LoadListField::Init(const Layout &layout, const char *confirmKey, const cha
 
 void LoadListField::AddButtons(const char *confirmKey, const char *confirmLine, const char *cancelLine)
 {
-	m_pCancel = AddButton(*this, "cancel", Translate("menu_cancel", true), cancelLine, {385, 286, 196, 44});
-	m_pConfirm = AddButton(*this, "confirm", Translate(confirmKey, true), confirmLine, {140, 286, 196, 44});
+	m_pCancel = AddButton(*this, "cancel", Translate("menu_cancel"), cancelLine, {385, 286, 196, 44});
+	m_pConfirm = AddButton(*this, "confirm", Translate(confirmKey), confirmLine, {140, 286, 196, 44});
 }
 
 void LoadListField::AddLine(const std::string &text)

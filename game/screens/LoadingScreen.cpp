@@ -54,7 +54,7 @@ int32_t LoadingScreen::Init(const std::string &map)
 {
 	gAudioManager->MenuEnableMusic(false);
 	AddPicture(*this, "loadingbackdrop", "loading_backdrop", {162, 456, 704, 203});
-	AddText(*this, Translate("ls_loading", true), {272, 667, 482, 26}, 14, TEXT_CENTER, CREAM_TEXT);
+	AddText(*this, Translate("ls_loading"), {272, 667, 482, 26}, 14, TEXT_CENTER, CREAM_TEXT);
 
 	std::vector<Hint> hints = ReadHints(map + "_hints");
 	const bool ofMap = !hints.empty();
@@ -69,10 +69,10 @@ int32_t LoadingScreen::Init(const std::string &map)
 
 void LoadingScreen::ShowHint(const std::string &key, const std::string &picture)
 {
-	const std::string localized = gHalvecsApp->FillLanguageString("localize_format", picture.c_str());
+	const std::string localized = TranslateWith("localize_format", picture);
 	const bool isLocalized = gAssetManager->AssetExists("wtx", localized.c_str());
 	AddPicture(*this, "levelfield", isLocalized ? localized : picture, Place{290, 116, 449, 336}.KeepShape());
-	AddText(*this, Translate(key.c_str(), true), {186, 470, 656, 154}, 16, PARAGRAPH, CREAM_TEXT)->SetSpaceLines(true);
+	AddText(*this, Translate(key.c_str()), {186, 470, 656, 154}, 16, PARAGRAPH, CREAM_TEXT)->SetSpaceLines(true);
 }
 
 BinaryLoadProgress::BinaryLoadProgress() : m_nTexture(gTextureManager->AcquireTexture("white")) {}

@@ -9,6 +9,7 @@
 #include "engine/render/fonts/XFont.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/settings/KRPreferences.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
@@ -160,7 +161,7 @@ void HomeMenuManager::Picture::DrawLine(const char *key, float middle, uint32_t 
 {
 	if (!font)
 		return;
-	const std::string text = gBaseApp->Translate(key);
+	const std::string text = Translate(key);
 	const float height = static_cast<float>(font->GetScaledFontHeight()) / FieldManager::GetDisplayHeight();
 	font->DrawText(text.c_str(), static_cast<int32_t>(text.size()), {middle - height / 2, 0, 1, 1},
 	               XFONT_CENTER | XFONT_SINGLE_LINE, colour);

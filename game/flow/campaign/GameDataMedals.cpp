@@ -1,5 +1,6 @@
 #include "game/flow/campaign/GameData.h"
 
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/flow/HalvecsApp.h"
 
 #include <algorithm>
@@ -199,7 +200,7 @@ void GameData::Promote(int32_t player)
 std::string GameData::GetMedalName(int32_t kind) const
 {
 	const MedalLook *look = GetMedalLook(kind);
-	return look ? gHalvecsApp->Translate(look->nameKey) : "";
+	return look ? Translate(look->nameKey) : "";
 }
 
 std::string GameData::GetMedalHowEarned(int32_t kind) const
@@ -208,7 +209,7 @@ std::string GameData::GetMedalHowEarned(int32_t kind) const
 	if (!look)
 		return "";
 	const MedalThresholds &needed = m_Rules.medals;
-	const std::string text = gHalvecsApp->Translate(look->reasonKey);
+	const std::string text = Translate(look->reasonKey);
 	if (kind == MEDAL_DEMOLITIONS || kind == MEDAL_SALVAGE)
 		return FillNumbers(text, {(kind == MEDAL_SALVAGE ? needed.salvage : needed.demolitions)[GetDifficulty()]});
 	if (kind < MEDAL_MARKSMAN || kind > MEDAL_SNIPER)

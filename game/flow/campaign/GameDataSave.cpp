@@ -8,6 +8,7 @@
 #include "engine/scene/cameras/CameraManager.h"
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/FieldList.h"
 #include "game/ai/AIManager.h"
 #include "game/flow/HalvecsApp.h"
@@ -315,7 +316,7 @@ std::string GameData::GetDisplayName(const char *profile, int32_t slot) const
 	if (game->status == SaveStatus::Empty)
 		return "";
 	if (game->status == SaveStatus::Damaged || game->status == SaveStatus::Unreadable)
-		return gHalvecsApp->Translate("damaged_slot");
+		return Translate("damaged_slot");
 	if (game->status == SaveStatus::HardDead)
 	{
 		const char *epitaph = gHalvecsApp->GetLanguageString("died_hardcore");
@@ -323,8 +324,7 @@ std::string GameData::GetDisplayName(const char *profile, int32_t slot) const
 	}
 
 	const CampaignState &saved = game->header.campaign.state;
-	const std::string mission =
-	    gHalvecsApp->Translate(StrFormat("port_mission%d", saved.progress.position.mission + 1));
+	const std::string mission = Translate(StrFormat("port_mission%d", saved.progress.position.mission + 1));
 	const std::string date = game->header.date.substr(0, game->header.date.find('\n'));
 	return StrFormat("%s, %s, %s", DIFFICULTY_NAMES[saved.variables[0]], mission.c_str(), date.c_str());
 }
@@ -333,5 +333,5 @@ void GameData::AddGamesToList(FieldList &list) const
 {
 	static constexpr int32_t LONGEST_SHOWN = 1024;
 	const std::string name = GetDisplayName(gDossier->GetProfileName(), THE_SLOT);
-	list.AddItem((name.empty() ? gHalvecsApp->Translate("generic_empty_slot") : name).c_str(), 0, LONGEST_SHOWN);
+	list.AddItem((name.empty() ? Translate("generic_empty_slot") : name).c_str(), 0, LONGEST_SHOWN);
 }

@@ -211,7 +211,7 @@ int32_t PlayerHUD::FieldRedraw()
 	const VehicleMount *mount = player->GetSeat().GetMyMount();
 	DrawWeaponLine(40,
 	               weapon  ? WeaponManager::GetWeaponName(weapon, weapon->GetFireMode() != 0)
-	               : mount ? ::Translate(mount->nType == MOUNT_TURRET ? "weapon_cannon" : "weapon_m250Cal")
+	               : mount ? Translate(mount->nType == MOUNT_TURRET ? "weapon_cannon" : "weapon_m250Cal")
 	                       : "",
 	               *player);
 	m_pHealth->m_pCharacter = player;
@@ -233,8 +233,8 @@ int32_t RiflemanHUD::FieldRedraw()
 		return 0;
 	UseViewport();
 	if (mate->GetArms().GetEquippedWeapon())
-		DrawWeaponLine(0, ::Translate("ss_position_rifleman"), *mate);
+		DrawWeaponLine(0, Translate("ss_position_rifleman"), *mate);
 	if (mate->GetAnimState().IsReloading())
-		DrawLabel(::Translate("reloading_weapon") + "...", Box(0, 24, 196, 16), XFONT_RIGHT);
+		DrawLabel(Translate("reloading_weapon") + "...", Box(0, 24, 196, 16), XFONT_RIGHT);
 	return Field::FieldRedraw();
 }

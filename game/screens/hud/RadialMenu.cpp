@@ -70,7 +70,7 @@ void RadialMenu::SetEntry(Arm arm, std::string label, std::string line)
 
 void RadialMenu::SetOrder(Arm arm, const char *key, const std::string &call)
 {
-	SetEntry(arm, ::Translate(key), GetViewPortName() + ("." + call));
+	SetEntry(arm, Translate(key), GetViewPortName() + ("." + call));
 }
 
 void RadialMenu::SetActive(Arm arm, bool active, const char *refusal)

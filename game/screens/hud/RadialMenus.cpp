@@ -171,7 +171,7 @@ private:
 	void FillEntries() override
 	{
 		if (m_pTarget)
-			SetEntry(UP, ::Translate("radial_corpsman"), "focus.imco()");
+			SetEntry(UP, Translate("radial_corpsman"), "focus.imco()");
 	}
 
 	void VerifyActiveFlags() override

@@ -46,7 +46,7 @@ int32_t Reticle::FieldRedraw()
 void Reticle::PostNotice(const SkinnedCharacterNode &shooter) const
 {
 	const auto post = [this](const char *key, uint32_t priority)
-	{ m_View.SetGameMessageText(::Translate(key).c_str(), NOTICE_SECONDS, priority); };
+	{ m_View.SetGameMessageText(Translate(key).c_str(), NOTICE_SECONDS, priority); };
 	const WeaponNode *weapon = shooter.GetArms().GetEquippedWeapon();
 	const bool seesWeapon = m_View.ShowsItem(HUD_WEAPON);
 

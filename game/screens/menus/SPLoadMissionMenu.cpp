@@ -4,6 +4,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/CycleField.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
@@ -64,7 +65,7 @@ void SPLoadMissionMenu::ShowArea(uint32_t number)
 	}
 	if (auto *title = FindWidget<TextField>(*this, "missionname1"))
 	{
-		const std::string mission = Translate(StrFormat("stats_mission%d", area.mission + 1), true);
+		const std::string mission = Translate(StrFormat("stats_mission%d", area.mission + 1));
 		title->SetText(StrFormat("%s %d", mission.c_str(), area.level + 1), false);
 	}
 	EnableWidgets(*this, {"spmissionload"}, !area.IsLocked());

@@ -6,6 +6,7 @@
 #include "engine/foundation/Numbers.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/CheckBox.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/UIStateManager.h"
@@ -111,7 +112,7 @@ void SPVideoOptionsField::UpdateNeedDeviceChange()
 	if (!pending || m_pApplyButton)
 		return;
 	const Asset label("str", "applychanges");
-	m_pApplyButton = AddButton(*this, "vofapplychangesbtn", label ? label.GetData() : Translate("applychanges", true),
+	m_pApplyButton = AddButton(*this, "vofapplychangesbtn", label ? label.GetData() : Translate("applychanges"),
 	                           "spvideooptionsfield.apply()", {568, 500, 360, 48});
 }
 

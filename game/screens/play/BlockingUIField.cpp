@@ -4,6 +4,7 @@
 #include "engine/foundation/Numbers.h"
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/FieldManager.h"
 #include "game/screens/Widgets.h"
 #include "platform/wii/WiimoteDevice.h"
@@ -40,8 +41,7 @@ BlockingUIField::BlockingUIField(const char *name, Field &parent, const Message 
 		MoveTo(*this, PANEL);
 		AddPicture(*this, "BlockingFieldBackdrop", "popup-nobuttons-small", {0, 0, PANEL.width, PANEL.height});
 	}
-	m_pText =
-	    AddText(*this, Translate(message.text.c_str(), true), {76, 31, 500, 160}, 20, PARAGRAPH, CLEAR_YELLOW | 0xFF);
+	m_pText = AddText(*this, Translate(message.text.c_str()), {76, 31, 500, 160}, 20, PARAGRAPH, CLEAR_YELLOW | 0xFF);
 	AddMessageBoxCapture();
 	gFieldManager->SetKeyCapture(this);
 	SetFieldIdle(TICK_MILLISECONDS, true);

@@ -143,10 +143,10 @@ void AfterActionReport::AddPhotos()
 
 void AfterActionReport::AddTexts()
 {
-	AddText(*this, Translate("aar_mission_statistics", true), {57, 90, 440, 50}, 24, TEXT_CENTER);
+	AddText(*this, Translate("aar_mission_statistics"), {57, 90, 440, 50}, 24, TEXT_CENTER);
 	m_pMemberName = AddText(*this, "", {57, 170, 440, 50}, 24, TEXT_CENTER, Look::ACCENT);
 	AddText(*this, GetMissionName(m_bWholeMission), {87, 550, 420, 50}, 16, TEXT_LEFT);
-	AddText(*this, Translate("aar_commendations", true), {547, 84, 289, 44}, 20, TEXT_CENTER);
+	AddText(*this, Translate("aar_commendations"), {547, 84, 289, 44}, 20, TEXT_CENTER);
 	m_pPageTitle = AddText(*this, "", {547, 134, 289, 34}, 16, TEXT_CENTER, Look::ACCENT);
 	m_pPageDescription = AddText(*this, "", {557, 168, 269, 58}, 12, CENTRED_PARAGRAPH);
 }
@@ -205,7 +205,7 @@ void AfterActionReport::BuildAARList(const PlayerStats &stats)
 	                                                      {"aar_rounds", std::to_string(CountRounds(stats.rounds))}};
 	m_pStatistics->GetList().ClearList();
 	for (const auto &[key, value] : lines)
-		m_pStatistics->AddLine(Translate(key, true) + " " + value);
+		m_pStatistics->AddLine(Translate(key) + " " + value);
 }
 
 void AfterActionReport::BuildAARTeamList()

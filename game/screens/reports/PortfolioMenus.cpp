@@ -39,7 +39,7 @@ int32_t PortfolioAARMissionMenu::Init()
 	gCommander->RunRSRCFile("txt", "PortfolioAARMissionMenu");
 	std::vector<std::string> labels;
 	while (labels.size() < gGameData->GetTable().missions.size())
-		labels.push_back(Translate(StrFormat("port_mission%zu", labels.size() + 1), true));
+		labels.push_back(Translate(StrFormat("port_mission%zu", labels.size() + 1)));
 	const CampaignProgress &progress = gGameData->GetProgress();
 	AddChoices(*this, labels, "aarm", progress.furthestMission - (progress.lastFinishedLevel == -1));
 	return 1;

@@ -1,6 +1,7 @@
 #include "game/screens/story/LevelBriefing.h"
 
 #include "engine/foundation/KRScan.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/screens/Widgets.h"
 #include "game/screens/story/Briefing.h"
 #include "platform/wii/WiimoteDevice.h"
@@ -39,7 +40,7 @@ void LevelBriefing::Init(const std::string &level, bool debrief)
 	LoadImage(GetBackdropPicture());
 	AddPicture(*this, "textbackground", "white", Widen({32, 102, 504, 584}))->SetColor(0x000000C0);
 	LoadBriefingData(level, debrief);
-	m_pSkipHint = AddText(*this, Translate("skip_movie_wii", true), {0, 698, 1024, 50}, 20, TEXT_CENTER, CLEAR_WHITE);
+	m_pSkipHint = AddText(*this, Translate("skip_movie_wii"), {0, 698, 1024, 50}, 20, TEXT_CENTER, CLEAR_WHITE);
 	gWiimoteDevice->m_bCentreLock = true;
 	SetFieldIdle(BLINK_MILLISECONDS, true);
 }

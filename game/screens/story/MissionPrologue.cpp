@@ -3,6 +3,7 @@
 #include "engine/audio/KRAudioManager.h"
 #include "engine/files/Asset.h"
 #include "engine/files/TextReader.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/MovieField.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/screens/BaseField.h"
@@ -36,7 +37,7 @@ void MissionPrologue::Init(const std::string &crawlKey, const std::string &movie
 	// On the banner, which lies over this screen
 	for (float top = 124; const std::string &line : {m_News.location, m_News.reporter})
 	{
-		AddText(*this, Translate(line.c_str(), true), {97, top, 700, 40}, 18, TEXT_LEFT);
+		AddText(*this, Translate(line.c_str()), {97, top, 700, 40}, 18, TEXT_LEFT);
 		top += 40;
 	}
 	SetFieldDepth(BaseField::TEXT_DEPTH);

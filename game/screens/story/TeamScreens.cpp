@@ -4,6 +4,7 @@
 #include "engine/foundation/KRScan.h"
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/Photos.h"
@@ -33,12 +34,12 @@ int32_t TeamScreen::Init()
 	static constexpr const char *ROLES[PLAYERS] = {"ti_leader", "ti_gunner", "ti_agunner", "ti_rifleman"};
 	static constexpr KRMilliTime SHOWN(5000);
 	AddPicture(*this, "introbar", "ti_introbar2", {0, 107, 416, 53});
-	AddText(*this, Translate(m_sTitleKey, true), {51, 107, 360, 53}, 18, TEXT_LEFT);
+	AddText(*this, Translate(m_sTitleKey), {51, 107, 360, 53}, 18, TEXT_LEFT);
 	for (int32_t player = 0; player < PLAYERS; ++player)
 	{
 		const Place bar = InColumn(player, {0, 569, COLUMN_WIDTH, 26});
 		AddPicture(*this, StrFormat("posbar_%d", player), "ti_posbar", bar);
-		AddText(*this, Translate(ROLES[player], true), bar, 12, TEXT_CENTER);
+		AddText(*this, Translate(ROLES[player]), bar, 12, TEXT_CENTER);
 	}
 	BuildPage();
 	m_tEnd = gTimeManager->GetMapTime() + SHOWN;

@@ -255,7 +255,7 @@ TEST_F(CampaignTest, AGameSavedFromTheReportsMenuResumesAtTheReport)
 	WriteSave("another game");
 	game.Click("pmsave");
 	Press(game, {KPADA});
-	EXPECT_EQ(game.GetMessage(), game.app.Translate("pm_ask_overwrite"));
+	EXPECT_EQ(game.GetMessage(), Translate("pm_ask_overwrite"));
 	Press(game, {KPADB});
 	EXPECT_EQ(ReadSave(), "another game");
 	Press(game, {KPADA, KPADA});
@@ -297,7 +297,7 @@ TEST_F(CampaignTest, ALevelThatIsChosenReplacesTheSavedGameOnlyAfterAQuestion)
 	for (const uint32_t answer : {KPADB, KPADA})
 	{
 		game.Click("spmissionload");
-		EXPECT_EQ(game.GetMessage(), game.app.Translate("game_new_ask"));
+		EXPECT_EQ(game.GetMessage(), Translate("game_new_ask"));
 		EXPECT_TRUE(ReadSave() == save);
 		game.Press(answer);
 	}

@@ -3,6 +3,7 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/script/TimeManager.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
@@ -118,7 +119,7 @@ void TacticCorpsman::RemoveDead(Team &team)
 		carriesOne = true;
 	}
 	if (carriesOne)
-		gHalvecsApp->SetGameMessageText(ALL_VIEWS, gHalvecsApp->Translate("corpsman_leaves").c_str(), MESSAGE_SECONDS,
+		gHalvecsApp->SetGameMessageText(ALL_VIEWS, Translate("corpsman_leaves").c_str(), MESSAGE_SECONDS,
 		                                MESSAGE_PRIORITY);
 }
 

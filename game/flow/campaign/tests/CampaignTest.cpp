@@ -7,6 +7,7 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/Field.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/CheckpointNode.h"
@@ -244,7 +245,7 @@ TEST_F(Campaign, ASceneOutsideItIsNeverSavedAndRestartsByLoading)
 	game.Run("app.loadscene(nowhere)");
 	game.Wait(100);
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_MAIN_MENU);
-	EXPECT_EQ(game.GetMessage(), game.app.Translate("err_load_map"));
+	EXPECT_EQ(game.GetMessage(), Translate("err_load_map"));
 }
 
 TEST_F(Campaign, AMapOfItThatIsOnlyVisitedLeavesTheSavedGameAlone)
@@ -435,10 +436,10 @@ TEST_F(SavedGames, ADamagedOneIsShownAsDamagedAndChangesNothing)
 	{
 		SCOPED_TRACE(name);
 		WriteSave(bytes);
-		EXPECT_EQ(getName(), game.app.Translate("damaged_slot"));
+		EXPECT_EQ(getName(), Translate("damaged_slot"));
 		EXPECT_FALSE(gGameData->SetScenario(Campaigner::PROFILE, 0) || gDossier->LoadGame());
 		EXPECT_FALSE(game.app.CheckSavedGame(0));
-		EXPECT_EQ(game.GetMessage(), game.app.Translate("err_load_game"));
+		EXPECT_EQ(game.GetMessage(), Translate("err_load_game"));
 		EXPECT_EQ(Campaigner::Describe(), state);
 	}
 
@@ -471,7 +472,7 @@ TEST_F(SavedGames, AFullDiskIsToldAndTheOldOneStays)
 	}
 	game.Wait(100);
 	EXPECT_EQ(gGameData->GetCheckpoint(), 3u);
-	EXPECT_EQ(game.GetMessage(), game.app.Translate("err_save_failed"));
+	EXPECT_EQ(game.GetMessage(), Translate("err_save_failed"));
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PAUSE_MENU);
 	EXPECT_FALSE(gGameData->SaveLastCheckpoint(Campaigner::PROFILE, 0)) << "nobody has that one any more";
 	EXPECT_TRUE(ReadSave() == save);
@@ -507,7 +508,7 @@ TEST_F(SavedGames, OneThatTheDiskCannotReadIsNotTakenForNone)
 	game.Run("app.pause()");
 	game.Wait(50);
 	game.Run("app.pauserestckpt()");
-	EXPECT_EQ(game.GetMessage(), game.app.Translate("err_read_game"));
+	EXPECT_EQ(game.GetMessage(), Translate("err_read_game"));
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PAUSE_MENU);
 
 	std::filesystem::remove(GetSavePath());
@@ -543,7 +544,7 @@ TEST_F(SavedGames, AHardcoreDeathIsForGood)
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_MAIN_MENU);
 
 	EXPECT_TRUE(gGameData->GameIsHardDead(Campaigner::PROFILE, 0));
-	EXPECT_EQ(gGameData->GetDisplayName(Campaigner::PROFILE, 0), game.app.Translate("died_hardcore"));
+	EXPECT_EQ(gGameData->GetDisplayName(Campaigner::PROFILE, 0), Translate("died_hardcore"));
 	EXPECT_FALSE(gGameData->SetScenario(Campaigner::PROFILE, 0) || gDossier->LoadGame());
 	game.Begin();
 	EXPECT_EQ(gGameData->GetSaveStatus(Campaigner::PROFILE, 0), SaveStatus::Good);
@@ -629,7 +630,7 @@ TEST_F(Profiles, ADamagedOneIsToldAndCannotBeLoaded)
 		EXPECT_FALSE(gDossier->LoadCurrentDossier() || gDossier->IsLoaded());
 		EXPECT_EQ(Dossier::GetDossierFileFaceID(Campaigner::PROFILE), -1);
 		game.Wait(0);
-		EXPECT_EQ(game.GetMessage(), game.app.Translate("err_load_profile"));
+		EXPECT_EQ(game.GetMessage(), Translate("err_load_profile"));
 	}
 
 	// Buttons that no device has are left unbound.
