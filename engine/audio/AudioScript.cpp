@@ -2,17 +2,21 @@
 
 #include "engine/audio/KRAudioManager.h"
 #include "engine/files/Asset.h"
+#include "engine/files/TextReader.h"
 #include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 
 #include <algorithm>
 #include <utility>
 
+AudioScript::AudioScript() = default;
+AudioScript::~AudioScript() = default;
+
 void AudioScript::Start(const char *name)
 {
 	Stop();
-	m_sText = Asset("txt", name).GetBytes();
-	m_nNext = std::min(m_sText.find_first_not_of("\r\n"), m_sText.size());
+	m_pText = std::make_unique<TextReader>(Asset("txt", name));
+	ReadNextLine();
 	m_tUpdated = gTimeManager->GetSystemTime().GetValue();
 }
 
@@ -20,8 +24,7 @@ void AudioScript::Stop()
 {
 	if (m_pSound)
 		gAudioManager->ReleaseSoundPlayer(std::exchange(m_pSound, nullptr));
-	m_sText.clear();
-	m_nNext = 0;
+	m_sNextLine.clear();
 	m_nWait = 0;
 }
 
@@ -39,21 +42,17 @@ void AudioScript::Update()
 	if (m_nWait > 0)
 		return;
 
-	while (IsRunning())
+	if (IsRunning())
 	{
-		const std::string line = TakeLine();
-		if (line[0] == ' ' || line[0] == '#')
-			continue;
-		gCommander->AddEvent(line.c_str());
-		return;
+		gCommander->AddEvent(m_sNextLine.c_str());
+		ReadNextLine();
 	}
 }
 
-std::string AudioScript::TakeLine()
+void AudioScript::ReadNextLine()
 {
 	constexpr size_t LONGEST = 255;
-	const size_t end = std::min(m_sText.find_first_of("\r\n", m_nNext), m_sText.size());
-	const std::string line = m_sText.substr(m_nNext, std::min(end - m_nNext, LONGEST));
-	m_nNext = std::min(m_sText.find_first_not_of("\r\n", end), m_sText.size());
-	return line;
+	do
+		m_sNextLine = m_pText->NextLine() ? m_pText->GetLine().substr(0, LONGEST) : "";
+	while (m_sNextLine.starts_with(' '));
 }

@@ -1,15 +1,20 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <string>
 
 class SoundPlayer;
+class TextReader;
 
-// A text of command lines that plays like a scene: one line each frame, held back by pauses and by spoken lines.
+// A text of command lines that plays like a scene: one line each frame, held back by pauses and by spoken lines. One
+// that begins with a blank is passed over.
 class AudioScript
 {
 public:
+	AudioScript();
+	~AudioScript();
+
 	void Start(const char *name);
 	void Stop();
 	void Update(); // once a frame
@@ -20,11 +25,11 @@ public:
 	void Wait(uint32_t milliseconds) { m_nWait = milliseconds; }
 
 private:
-	bool IsRunning() const { return m_nNext < m_sText.size(); }
-	std::string TakeLine();
+	bool IsRunning() const { return !m_sNextLine.empty(); }
+	void ReadNextLine();
 
-	std::string m_sText;
-	size_t m_nNext = 0;              // where the next line begins
+	std::unique_ptr<TextReader> m_pText;
+	std::string m_sNextLine;         // empty at the end
 	SoundPlayer *m_pSound = nullptr; // borrowed
 	int64_t m_nWait = 0;             // milliseconds
 	int64_t m_tUpdated = 0;          // milliseconds of the system clock
