@@ -148,8 +148,8 @@ public:
 	OrderAnswer OrderTarget(Node *node); // a character, or a vehicle with one in it
 	OrderAnswer OrderToggleFiring();
 	OrderAnswer OrderToggleFollowing();
-	void ClearFormationOrders();
-	void RestorePrevOrders(); // with their position and scene
+	void ClearFormationOrders(); // every task, not only to follow
+	void RestorePrevOrders();    // with their position and scene
 	void SetFiring(bool allowed);
 	void SetFollowing(bool following);
 
