@@ -96,8 +96,7 @@ TEST_F(CarelessPlayer, SendsAMateUnderAShellAndMournsHimSlowly)
 {
 	ASSERT_TRUE(Enter("pass", 1, DIFFICULTY_HALVEC));
 	Tap(Control::Mate3);
-	ASSERT_TRUE(LookAt({30, 5, 0}));
-	Pause(0.25f);
+	ASSERT_TRUE(PointAt({30, 5, 0}));
 	Tap(Control::GoThere);
 	Tap(Control::AllMates);
 	ASSERT_TRUE(Until([] { return gGameData->DeathsOnLevel(); }, 60));

@@ -62,11 +62,8 @@ bool FollowIntoTheCellar(ScriptedPlayer &he)
 bool ClearTheYard(ScriptedPlayer &he)
 {
 	MUST(WearGoggles(he, true) && he.Advance({19.6f, 27.4f, 0}) && he.Rest());
-	for (float x = 19.6f; x < 30 && !he.Find("msniper2") && he.LookAt({x, 23, 0}); x += 3) // past his men
-	{
-		he.Pause(0.2f); // until the reticle has let go of the last enemy
+	for (float x = 19.6f; x < 30 && !he.Find("msniper2") && he.PointAt({x, 23, 0}); x += 3) // past his men
 		he.Order(RadialMenu::UP);
-	}
 	MUST(he.Find("msniper2"));
 	MUST(he.Advance({28, 15.4f, 0}) && he.Rest() && he.Advance({35, 13, 0}));
 	MUST(he.Rest() && he.Advance({45, 17, 0}));

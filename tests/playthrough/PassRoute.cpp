@@ -17,11 +17,8 @@ bool IsStrikeUnderWay()
 
 bool CallStrike(ScriptedPlayer &he, KRVECTOR3 place)
 {
-	for (int calls = 0; calls < 3 && !IsStrikeUnderWay() && he.LookAt(place); ++calls)
-	{
-		he.Pause(0.2f); // until the reticle has found it
+	for (int calls = 0; calls < 3 && !IsStrikeUnderWay() && he.PointAt(place); ++calls)
 		he.Order(RadialMenu::UP);
-	}
 	return IsStrikeUnderWay();
 }
 

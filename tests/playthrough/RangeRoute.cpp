@@ -100,14 +100,6 @@ bool HearsAnswer(ScriptedPlayer &he)
 	return he.Until([&] { return std::ranges::any_of(GetMates(), speaks); }, 4);
 }
 
-// The view looks what is under the reticle only five times a second, and that chooses the menu.
-bool PointAt(ScriptedPlayer &he, KRVECTOR3 place)
-{
-	const bool there = he.LookAt(place);
-	he.Pause(0.25f);
-	return there;
-}
-
 bool Gather(ScriptedPlayer &he)
 {
 	if (!he.Until(IsSquadFollowing(), 1))
@@ -133,12 +125,12 @@ bool LeaveAndFetchTheSquad(ScriptedPlayer &he)
 
 bool AttackTheNest(ScriptedPlayer &he)
 {
-	MUST(he.Advance({44, 9, 0}) && PointAt(he, {42, 14.4f, 0}));
+	MUST(he.Advance({44, 9, 0}) && he.PointAt({42, 14.4f, 0}));
 	he.Tap(Control::GoThere);
 	MUST(he.Until(PanelsShow({HUD_STATE_GOING_TO}), 1) && HearsAnswer(he));
 	MUST(he.Until(IsTold("range_suppress"), 15) && he.Until(PanelsShow({HUD_STATE_NONE}), 10));
 
-	MUST(he.Advance({46, 14, 0}) && PointAt(he, {42, 25.6f, 0.9f}));
+	MUST(he.Advance({46, 14, 0}) && he.PointAt({42, 25.6f, 0.9f}));
 	he.Order(RadialMenu::LEFT);
 	MUST(he.Until(PanelsShow({HUD_STATE_SUPPRESSING}), 1) && HearsAnswer(he));
 	MUST(he.Until(IsTold("range_smoke"), 16));
@@ -149,7 +141,7 @@ bool AttackTheNest(ScriptedPlayer &he)
 		return gEnvironment->SphereIntersectsAnything(he.Self().GetScene(), {eye, nest - eye, 0, SWEEP_SIGHT})
 		    .has_value();
 	};
-	MUST(PointAt(he, {42, 22.8f, 0}) && !isScreened());
+	MUST(he.PointAt({42, 22.8f, 0}) && !isScreened());
 	he.Order(Control::Melee);
 	MUST(HearsAnswer(he) && he.Until(isScreened, 15));
 	MUST(he.Advance({42, 22.8f, 0}));
@@ -183,7 +175,7 @@ bool GiveOrders(ScriptedPlayer &he)
 
 bool TakeDown(ScriptedPlayer &he, float doorX, RadialMenu::Arm arm)
 {
-	MUST(he.Advance({doorX, 10.5f, 0}) && PointAt(he, {doorX, 16.15f, 1.5f}));
+	MUST(he.Advance({doorX, 10.5f, 0}) && he.PointAt({doorX, 16.15f, 1.5f}));
 	he.Order(arm);
 	MUST(HearsAnswer(he) && he.Until(PanelsShow({HUD_STATE_STACKED}), 20));
 	he.Pause(2);
@@ -208,7 +200,7 @@ bool TakeTheHuts(ScriptedPlayer &he)
 	const auto secures = [](const SkinnedCharacterNode *mate) { return mate->GetAI()->HasOrder(ORDER_RESTRAIN); };
 	for (int orders = 0; orders < 3 && std::ranges::none_of(GetMates(), secures); ++orders)
 	{
-		MUST(PointAt(he, he.Middle(*yurko))); // a mate who runs past hides him
+		MUST(he.PointAt(he.Middle(*yurko))); // a mate who runs past hides him
 		he.Order(RadialMenu::UP);
 	}
 	MUST(HearsAnswer(he) && he.Until(HasPassed(4), 15) && yurko->GetAnimState().IsRestrained());
@@ -236,7 +228,7 @@ bool MarchToTheGate(ScriptedPlayer &he)
 	const auto callsFrom = [&](KRVECTOR3 side) // the others may stand in the way, or step there while he calls
 	{
 		const KRVECTOR3 back = (*casualty)->GetBoneWorldPos(SPINE_BONE) / UNITS_PER_METRE;
-		if (!he.Advance(Flat(back) + side) || !PointAt(he, back) ||
+		if (!he.Advance(Flat(back) + side) || !he.PointAt(back) ||
 		    he.app.GetViewPort()->GetCursorOverNode() != *casualty)
 			return false;
 		he.Order(RadialMenu::UP);

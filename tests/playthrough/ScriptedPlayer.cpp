@@ -172,6 +172,15 @@ bool ScriptedPlayer::LookAt(KRVECTOR3 place)
 	return there && IsPlaying();
 }
 
+// The view looks only five times a second.
+bool ScriptedPlayer::PointAt(KRVECTOR3 place)
+{
+	if (!LookAt(place))
+		return false;
+	Pause(0.2f);
+	return true;
+}
+
 bool ScriptedPlayer::Use(KRVECTOR3 place)
 {
 	if (!LookAt(place))
@@ -251,10 +260,8 @@ void ScriptedPlayer::Order(Control withOrdersHeld)
 
 void ScriptedPlayer::Motivate(const SkinnedCharacterNode &mate)
 {
-	if (!LookAt(Lerp(mate.GetPos(), mate.GetHeadPos(), 0.5f) / UNITS_PER_METRE))
-		return;
-	Pause(0.2f); // until the reticle has found him
-	Order(Control::Use);
+	if (PointAt(Lerp(mate.GetPos(), mate.GetHeadPos(), 0.5f) / UNITS_PER_METRE))
+		Order(Control::Use);
 }
 
 // The key tells those who follow to hold, and the others to follow.

@@ -60,6 +60,7 @@ public:
 
 	// Getting about
 	bool LookAt(KRVECTOR3 place);
+	bool PointAt(KRVECTOR3 place); // until the view has seen what is there, which chooses the menu
 	bool Use(KRVECTOR3 place);
 	bool WalkTo(float x, float y); // in a straight line
 	bool Open(const char *doorway, KRVECTOR3 middle);

@@ -201,9 +201,7 @@ void ScriptedPlayer::GetFreeIfStuck()
 		{
 			const KRVECTOR3 handle = TransformPoint(MID_DOOR, door->GetTransform()) / UNITS_PER_METRE;
 			HoldFor(Control::Backward, 0.35f); // it may open towards him
-			LookAt(handle);
-			Pause(0.2f); // until the reticle has found it
-			if (Use(handle))
+			if (PointAt(handle) && Use(handle))
 				HoldFor(Control::Forward, 0.8f);
 			return;
 		}

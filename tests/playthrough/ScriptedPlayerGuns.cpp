@@ -41,9 +41,8 @@ bool ScriptedPlayer::SendMateToGun(const char *name)
 	const Handle<GroundVehicleNode> vehicle = FindHandler<GroundVehicleNode>(name);
 	const auto isOurs = [&]
 	{ return vehicle && vehicle.Get()->IsManned() && vehicle.Get()->GetFirstGunner()->IsInPlayerTeam(); };
-	for (int orders = 0; orders < 3 && vehicle && !isOurs() && LookAt(Middle(*vehicle.Get()) + UP_TO_HULL); ++orders)
+	for (int orders = 0; orders < 3 && vehicle && !isOurs() && PointAt(Middle(*vehicle.Get()) + UP_TO_HULL); ++orders)
 	{
-		Pause(0.2f); // until the reticle has found it
 		Order(RadialMenu::UP);
 		HoldOut([&] { return isOurs() || !vehicle || !vehicle.Get()->HasGunner(); }, 15);
 	}

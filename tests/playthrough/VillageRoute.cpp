@@ -29,8 +29,7 @@ bool FlankTheSquare(ScriptedPlayer &he)
 bool BeatOffTheRaid(ScriptedPlayer &he)
 {
 	he.Gather();
-	MUST(he.Advance({64, 17.5f, 0}) && he.LookAt({67, 20, 0}));
-	he.Pause(0.2f);
+	MUST(he.Advance({64, 17.5f, 0}) && he.PointAt({67, 20, 0}));
 	he.Tap(Control::GoThere); // or one of them takes cover before its muzzle
 	MUST(he.TakeGun("nest"));
 	const auto isThroughTheGate = [] // which its wreck would block
