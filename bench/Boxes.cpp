@@ -57,7 +57,7 @@ struct OurPit
 		{
 			KRMATRIX turn;
 			const KRVECTOR3 axis = AxisOf(box);
-			MatRotationAxis(&turn, &axis, box);
+			MatRotationAxis(&turn, axis, box);
 			auto *node = new BoneNode;
 			node->SetScene(&scene);
 			node->Place(turn * Translation(PlaceOf(box) * UNITS_PER_METRE));

@@ -82,7 +82,7 @@ TestScene::TestScene(Start start) : FreshStart(HalvecsStartScreen::DONE)
 KRSceneContainer &TestScene::AddScene(const char *name, KRVECTOR3 lowest, KRVECTOR3 highest, const char *material)
 {
 	KRSceneContainer &scene = GetLevel().AddScene(std::make_unique<KRSceneContainer>(name));
-	AddSurface(scene, {GetSide(lowest, {highest.x, highest.y, lowest.z}, 2, true)}, {&lowest, &highest}, material);
+	AddSurface(scene, {GetSide(lowest, {highest.x, highest.y, lowest.z}, 2, true)}, {lowest, highest}, material);
 	if (!gCamera->GetScene())
 		gCamera->SetScene(&scene);
 	return scene;
@@ -93,7 +93,7 @@ void TestScene::AddWall(KRVECTOR3 lowest, KRVECTOR3 highest, KRSceneContainer *s
 	std::vector<Quad> sides;
 	for (int side = 0; side < 6; ++side)
 		sides.push_back(GetSide(lowest, highest, side / 2, side % 2));
-	AddSurface(scene ? *scene : GetScene(), sides, {&lowest, &highest}, material);
+	AddSurface(scene ? *scene : GetScene(), sides, {lowest, highest}, material);
 }
 
 void TestScene::AddDoorway(KRSceneContainer &lower, KRSceneContainer &higher, KRVECTOR3 lowest, KRVECTOR3 highest)

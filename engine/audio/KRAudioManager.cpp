@@ -281,7 +281,7 @@ bool KRAudioManager::ShouldPlayLowPrioritySound(float x, float y, float z, float
 	if (free < total / 4)
 		return false;
 	const KRVECTOR3 place{x, y, z};
-	const float distance = 0.002f * Vec3Distance(&place, &m_vListener);
+	const float distance = 0.002f * Distance(place, m_vListener);
 	return distance <= 0 || loudness / (distance * distance) >= (free < total / 2 ? 0.5f : 0.25f);
 }
 
@@ -423,9 +423,9 @@ void KRAudioManager::SetListenerPosition(float x, float y, float z)
 	m_pSoundSystem->UpdateListener();
 }
 
-void KRAudioManager::SetListenerOrientation(const KRVECTOR3 *front, const KRVECTOR3 *)
+void KRAudioManager::SetListenerOrientation(KRVECTOR3 front, KRVECTOR3)
 {
-	m_vListenerFront = *front;
+	m_vListenerFront = front;
 	m_pSoundSystem->UpdateListener();
 }
 

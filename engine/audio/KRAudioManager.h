@@ -79,9 +79,9 @@ public:
 
 	// The camera is the listener
 	void SetListenerPosition(float x, float y, float z);
-	void SetListenerOrientation(const KRVECTOR3 *front, const KRVECTOR3 *top);
-	const KRVECTOR3 &GetListenerPosition() const { return m_vListener; }
-	const KRVECTOR3 &GetListenerFront() const { return m_vListenerFront; }
+	void SetListenerOrientation(KRVECTOR3 front, KRVECTOR3 top);
+	KRVECTOR3 GetListenerPosition() const { return m_vListener; }
+	KRVECTOR3 GetListenerFront() const { return m_vListenerFront; }
 	void SetEnvironment(uint32_t kind)
 	{
 		m_dwEnvironment = kind;

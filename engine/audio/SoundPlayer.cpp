@@ -218,7 +218,7 @@ void SoundPlayer::UpdateVelocity(float seconds)
 	constexpr float SMOOTHING = 0.2f;
 	if (!m_b3D || !m_pVoice || seconds <= 0)
 		return;
-	const float distance = Vec3Distance(&m_vPosition, &gAudioManager->GetListenerPosition());
+	const float distance = Distance(m_vPosition, gAudioManager->GetListenerPosition());
 	const float closing = m_fDistance < 0 ? 0 : (m_fDistance - distance) / seconds;
 	m_fClosing += SMOOTHING * ((std::fabs(closing) < FASTEST ? closing : 0) - m_fClosing);
 	m_fDistance = distance;
@@ -234,10 +234,10 @@ void SoundPlayer::UpdateAXART3D()
 	const KRVECTOR3 way = m_vPosition - listener;
 	const KRVECTOR2 ahead = {front.y, front.x}; // x and y change places: to the right is positive
 	const KRVECTOR2 there = {way.y, way.x};
-	AXSetVoiceMix(m_pVoice.get(), MIXListen({.distance = Vec3Distance(&m_vPosition, &listener),
+	AXSetVoiceMix(m_pVoice.get(), MIXListen({.distance = Distance(m_vPosition, listener),
 	                                         .nearRange = m_fMinDistance,
 	                                         .farRange = m_fMaxDistance,
-	                                         .horizontal = Vec2AngleClamp(&ahead, &there),
+	                                         .horizontal = Vec2AngleClamp(ahead, there),
 	                                         .vertical = GetPitch(way) - GetPitch(front),
 	                                         .closing = m_fClosing}));
 }

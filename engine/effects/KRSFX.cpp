@@ -140,7 +140,7 @@ bool KRSFX::CanPlay(const KRSceneContainer *scene) const
 void KRSFX::StartOnSurface(const TRIANGLE_COLLISION_DATA &contact, KRSceneContainer *scene)
 {
 	KRMATRIX world;
-	MatFromNormal(&world, &contact.normal, &contact.point);
+	MatFromNormal(&world, contact.normal, contact.point);
 	if (CanPlay(scene))
 		PlaceDecal(contact, world);
 	Start(world, scene);

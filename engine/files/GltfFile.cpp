@@ -383,7 +383,7 @@ KRMATRIX Reader::ReadPlacement(const tinygltf::Node &node)
 	stretch.m[0][0] = scale[0];
 	stretch.m[1][1] = scale[2];
 	stretch.m[2][2] = scale[1];
-	MatPosRotQuaternion(&placement, &rotation, &position);
+	MatPosRotQuaternion(&placement, &rotation, position);
 	return stretch * placement;
 }
 

@@ -185,7 +185,7 @@ void Writer::AddJoints(const std::vector<GltfJoint> &joints)
 		(joint.parent >= 0 ? m_Model.nodes[joint.parent] : roots).children.push_back(skin.joints.back());
 
 		KRMATRIX world;
-		MatPosRotQuaternion(&world, &joint.rotation, &joint.position);
+		MatPosRotQuaternion(&world, &joint.rotation, joint.position);
 		worlds.push_back(joint.parent >= 0 ? world * worlds[joint.parent] : world);
 	}
 

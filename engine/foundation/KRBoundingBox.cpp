@@ -6,13 +6,13 @@
 
 #include <algorithm>
 
-void KRBoundingBox::Init(const KRVECTOR3 *lowest, const KRVECTOR3 *highest)
+void KRBoundingBox::Init(KRVECTOR3 lowest, KRVECTOR3 highest)
 {
-	min = lowest ? *lowest : KRVECTOR3();
-	max = highest ? *highest : KRVECTOR3();
+	min = lowest;
+	max = highest;
 }
 
-void KRBoundingBox::Grow(const KRVECTOR3 &point)
+void KRBoundingBox::Grow(KRVECTOR3 point)
 {
 	min = {std::min(min.x, point.x), std::min(min.y, point.y), std::min(min.z, point.z)};
 	max = {std::max(max.x, point.x), std::max(max.y, point.y), std::max(max.z, point.z)};
@@ -32,17 +32,16 @@ void KRBoundingBox::Merge(const KRBoundingBox *other)
 	Grow(added.max);
 }
 
-void KRBoundingBox::CalculateExtrudedRadius(const KRVECTOR3 *centre, float radius, const KRVECTOR3 *direction,
-                                            float length)
+void KRBoundingBox::CalculateExtrudedRadius(KRVECTOR3 centre, float radius, KRVECTOR3 direction, float length)
 {
 	const KRVECTOR3 reach{radius, radius, radius};
-	const KRVECTOR3 points[] = {*centre - reach, *centre + reach, *centre + *direction * length};
+	const KRVECTOR3 points[] = {centre - reach, centre + reach, centre + direction * length};
 	SetMinMax(points, 3);
 }
 
 float KRBoundingBox::GetRadius() const
 {
-	return Vec3Distance(&min, &max) / 2;
+	return Distance(min, max) / 2;
 }
 
 void KRBoundingBox::GetGeometry(KRVECTOR3 *corners) const
@@ -62,7 +61,7 @@ bool KRBoundingBox::Read(KRFile *file)
 	KRVECTOR3 corners[2];
 	if (ReadFloat(file, &version) != sizeof(version) || ReadKRVECTOR3(file, corners, 2) != sizeof(corners))
 		return false;
-	Init(&corners[0], &corners[1]);
+	Init(corners[0], corners[1]);
 	return true;
 }
 

@@ -12,14 +12,14 @@ class KRBoundingBox
 {
 public:
 	KRBoundingBox() = default;
-	KRBoundingBox(const KRVECTOR3 *lowest, const KRVECTOR3 *highest) { Init(lowest, highest); }
+	KRBoundingBox(KRVECTOR3 lowest, KRVECTOR3 highest) { Init(lowest, highest); }
 	KRBoundingBox(const KRVECTOR3 *points, uint32_t count) { SetMinMax(points, count); }
 
-	void Init(const KRVECTOR3 *lowest, const KRVECTOR3 *highest); // as they are; null is the origin
-	void SetMinMax(const KRVECTOR3 *points, uint32_t count);      // around the points, of which there is one at least
+	void Init(KRVECTOR3 lowest, KRVECTOR3 highest);          // as they are
+	void SetMinMax(const KRVECTOR3 *points, uint32_t count); // around the points, of which there is one at least
 	void Merge(const KRBoundingBox *other);
 	// Around a sphere and the point that its centre is pushed to.
-	void CalculateExtrudedRadius(const KRVECTOR3 *centre, float radius, const KRVECTOR3 *direction, float length);
+	void CalculateExtrudedRadius(KRVECTOR3 centre, float radius, KRVECTOR3 direction, float length);
 
 	float GetRadius() const;                    // half the diagonal
 	void GetGeometry(KRVECTOR3 *corners) const; // eight: around the face of the lowest y, then of the highest
@@ -32,5 +32,5 @@ public:
 	KRVECTOR3 max;
 
 private:
-	void Grow(const KRVECTOR3 &point);
+	void Grow(KRVECTOR3 point);
 };

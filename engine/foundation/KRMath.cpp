@@ -10,7 +10,7 @@ constexpr float TINY = 1e-6f;
 
 // In floats, nearly parallel vectors would leave only rounding errors: a knee that is almost straight would bend
 // sideways.
-KRVECTOR3 PreciseCross(const KRVECTOR3 &a, const KRVECTOR3 &b)
+KRVECTOR3 PreciseCross(KRVECTOR3 a, KRVECTOR3 b)
 {
 	const double x = a.x, y = a.y, z = a.z;
 	return {static_cast<float>(y * b.z - z * b.y), static_cast<float>(z * b.x - x * b.z),
@@ -24,7 +24,7 @@ float SafeAcos(float cosine)
 }
 
 // The axis about which one vector turns towards another: any one across them when they lie on one line.
-KRVECTOR3 TurningAxis(const KRVECTOR3 &from, const KRVECTOR3 &to)
+KRVECTOR3 TurningAxis(KRVECTOR3 from, KRVECTOR3 to)
 {
 	const KRVECTOR3 axis = PreciseCross(from, to);
 	if (axis != KRVECTOR3())
@@ -88,45 +88,44 @@ KRMATRIX Inverse(const KRMATRIX &placement)
 
 float Vec3Normalize(KRVECTOR3 *v)
 {
-	return Vec3Normalize(v, v);
+	return Vec3Normalize(v, *v);
 }
 
-float Vec3Normalize(KRVECTOR3 *out, const KRVECTOR3 *in)
+float Vec3Normalize(KRVECTOR3 *out, KRVECTOR3 in)
 {
-	const float length = Length(*in);
-	*out = length == 0 ? *in : KRVECTOR3{in->x / length, in->y / length, in->z / length};
+	const float length = Length(in);
+	*out = length == 0 ? in : KRVECTOR3{in.x / length, in.y / length, in.z / length};
 	return length;
 }
 
-float Vec3Distance(const KRVECTOR3 *a, const KRVECTOR3 *b)
+float Vec3Distance(KRVECTOR3 a, KRVECTOR3 b)
 {
-	return Length(*a - *b);
+	return Length(a - b);
 }
 
-bool Vec3NearEqual(const KRVECTOR3 *a, const KRVECTOR3 *b, float tolerance)
+bool Vec3NearEqual(KRVECTOR3 a, KRVECTOR3 b, float tolerance)
 {
-	return std::fabs(a->x - b->x) < tolerance && std::fabs(a->y - b->y) < tolerance &&
-	       std::fabs(a->z - b->z) < tolerance;
+	return std::fabs(a.x - b.x) < tolerance && std::fabs(a.y - b.y) < tolerance && std::fabs(a.z - b.z) < tolerance;
 }
 
-bool Vec3NAN(const KRVECTOR3 *v)
+bool Vec3NAN(KRVECTOR3 v)
 {
-	return std::isnan(v->x) || std::isnan(v->y) || std::isnan(v->z);
+	return std::isnan(v.x) || std::isnan(v.y) || std::isnan(v.z);
 }
 
-float Vec3Angle(const KRVECTOR3 *a, const KRVECTOR3 *b)
+float Vec3Angle(KRVECTOR3 a, KRVECTOR3 b)
 {
-	const float lengths = std::sqrt(Dot(*a, *a) * Dot(*b, *b));
-	return lengths < TINY ? 0 : SafeAcos(Dot(*a, *b) / lengths);
+	const float lengths = std::sqrt(Dot(a, a) * Dot(b, b));
+	return lengths < TINY ? 0 : SafeAcos(Dot(a, b) / lengths);
 }
 
-float Vec2AngleClamp(const KRVECTOR2 *a, const KRVECTOR2 *b)
+float Vec2AngleClamp(KRVECTOR2 a, KRVECTOR2 b)
 {
-	const float lengths = std::sqrt(a->x * a->x + a->y * a->y) * std::sqrt(b->x * b->x + b->y * b->y);
+	const float lengths = std::sqrt(a.x * a.x + a.y * a.y) * std::sqrt(b.x * b.x + b.y * b.y);
 	if (lengths < TINY)
 		return 0;
-	const float angle = SafeAcos((a->x * b->x + a->y * b->y) / lengths);
-	return a->x * b->y - a->y * b->x > 0 ? angle : -angle;
+	const float angle = SafeAcos((a.x * b.x + a.y * b.y) / lengths);
+	return a.x * b.y - a.y * b.x > 0 ? angle : -angle;
 }
 
 void Vec3GetYaw(KRVECTOR3 direction, float *yaw)
@@ -153,10 +152,10 @@ void Vec3RotateYawPitchRoll(KRVECTOR3 *v, float yaw, float pitch, float roll)
 
 void Vec3Transform(KRVECTOR3 *v, const KRMATRIX *m)
 {
-	Vec3Transform(v, v, m);
+	Vec3Transform(v, *v, m);
 }
 
-void Vec3Transform(KRVECTOR3 *out, const KRVECTOR3 *in, const KRMATRIX *m)
+void Vec3Transform(KRVECTOR3 *out, KRVECTOR3 in, const KRMATRIX *m)
 {
 	Vec3TransformNormal(out, in, m);
 	*out = *out + KRVECTOR3{m->m[3][0], m->m[3][1], m->m[3][2]};
@@ -164,12 +163,12 @@ void Vec3Transform(KRVECTOR3 *out, const KRVECTOR3 *in, const KRMATRIX *m)
 
 void Vec3TransformCoord(KRVECTOR3 *v, const KRMATRIX *m)
 {
-	Vec3TransformCoord(v, v, m);
+	Vec3TransformCoord(v, *v, m);
 }
 
-void Vec3TransformCoord(KRVECTOR3 *out, const KRVECTOR3 *in, const KRMATRIX *m)
+void Vec3TransformCoord(KRVECTOR3 *out, KRVECTOR3 in, const KRMATRIX *m)
 {
-	const float w = in->x * m->m[0][3] + in->y * m->m[1][3] + in->z * m->m[2][3] + m->m[3][3];
+	const float w = in.x * m->m[0][3] + in.y * m->m[1][3] + in.z * m->m[2][3] + m->m[3][3];
 	Vec3Transform(out, in, m);
 	if (w != 1)
 		*out = {out->x / w, out->y / w, out->z / w};
@@ -177,29 +176,29 @@ void Vec3TransformCoord(KRVECTOR3 *out, const KRVECTOR3 *in, const KRMATRIX *m)
 
 void Vec3TransformNormal(KRVECTOR3 *v, const KRMATRIX *m)
 {
-	Vec3TransformNormal(v, v, m);
+	Vec3TransformNormal(v, *v, m);
 }
 
-void Vec3TransformNormal(KRVECTOR3 *out, const KRVECTOR3 *in, const KRMATRIX *m)
+void Vec3TransformNormal(KRVECTOR3 *out, KRVECTOR3 in, const KRMATRIX *m)
 {
-	*out = {in->x * m->m[0][0] + in->y * m->m[1][0] + in->z * m->m[2][0],
-	        in->x * m->m[0][1] + in->y * m->m[1][1] + in->z * m->m[2][1],
-	        in->x * m->m[0][2] + in->y * m->m[1][2] + in->z * m->m[2][2]};
+	*out = {in.x * m->m[0][0] + in.y * m->m[1][0] + in.z * m->m[2][0],
+	        in.x * m->m[0][1] + in.y * m->m[1][1] + in.z * m->m[2][1],
+	        in.x * m->m[0][2] + in.y * m->m[1][2] + in.z * m->m[2][2]};
 }
 
 void Vec3TransformNormalTranspose(KRVECTOR3 *v, const KRMATRIX *m)
 {
-	Vec3TransformNormalTranspose(v, v, m);
+	Vec3TransformNormalTranspose(v, *v, m);
 }
 
-void Vec3TransformNormalTranspose(KRVECTOR3 *out, const KRVECTOR3 *in, const KRMATRIX *m)
+void Vec3TransformNormalTranspose(KRVECTOR3 *out, KRVECTOR3 in, const KRMATRIX *m)
 {
-	*out = {in->x * m->m[0][0] + in->y * m->m[0][1] + in->z * m->m[0][2],
-	        in->x * m->m[1][0] + in->y * m->m[1][1] + in->z * m->m[1][2],
-	        in->x * m->m[2][0] + in->y * m->m[2][1] + in->z * m->m[2][2]};
+	*out = {in.x * m->m[0][0] + in.y * m->m[0][1] + in.z * m->m[0][2],
+	        in.x * m->m[1][0] + in.y * m->m[1][1] + in.z * m->m[1][2],
+	        in.x * m->m[2][0] + in.y * m->m[2][1] + in.z * m->m[2][2]};
 }
 
-bool Vec3PerspTransformCoord(KRVECTOR3 *out, const KRVECTOR3 *in, const KRMATRIX *m, float nearLimit)
+bool Vec3PerspTransformCoord(KRVECTOR3 *out, KRVECTOR3 in, const KRMATRIX *m, float nearLimit)
 {
 	KRVECTOR3 point;
 	Vec3Transform(&point, in, m);
@@ -208,20 +207,19 @@ bool Vec3PerspTransformCoord(KRVECTOR3 *out, const KRVECTOR3 *in, const KRMATRIX
 		out->z = point.z;
 		return false;
 	}
-	const float w = in->x * m->m[0][3] + in->y * m->m[1][3] + in->z * m->m[2][3] + m->m[3][3];
+	const float w = in.x * m->m[0][3] + in.y * m->m[1][3] + in.z * m->m[2][3] + m->m[3][3];
 	*out = point * (1 / w);
 	return true;
 }
 
-void PlaneFromPoints(KRPLANE *out, const KRVECTOR3 *p1, const KRVECTOR3 *p2, const KRVECTOR3 *p3)
+void PlaneFromPoints(KRPLANE *out, KRVECTOR3 p1, KRVECTOR3 p2, KRVECTOR3 p3)
 {
-	const KRVECTOR3 normal = Normalized(PreciseCross(*p1 - *p2, *p1 - *p3));
-	PlaneFromPointNormal(out, p1, &normal);
+	PlaneFromPointNormal(out, p1, Normalized(PreciseCross(p1 - p2, p1 - p3)));
 }
 
-void PlaneFromPointNormal(KRPLANE *out, const KRVECTOR3 *point, const KRVECTOR3 *normal)
+void PlaneFromPointNormal(KRPLANE *out, KRVECTOR3 point, KRVECTOR3 normal)
 {
-	*out = {normal->x, normal->y, normal->z, -Dot(*normal, *point)};
+	*out = {normal.x, normal.y, normal.z, -Dot(normal, point)};
 }
 
 void PlaneNormalize(KRPLANE *plane)
@@ -285,16 +283,15 @@ void QuatRotationMatrix(KRQUATERNION *out, const KRMATRIX *m)
 
 void MatRotationQuaternion(KRMATRIX *out, const KRQUATERNION *q)
 {
-	const KRVECTOR3 origin;
-	MatPosRotQuaternion(out, q, &origin);
+	MatPosRotQuaternion(out, q, {});
 }
 
-void MatPosRotQuaternion(KRMATRIX *out, const KRQUATERNION *q, const KRVECTOR3 *position)
+void MatPosRotQuaternion(KRMATRIX *out, const KRQUATERNION *q, KRVECTOR3 position)
 {
 	const auto [x, y, z, w] = *q;
 	*out = MatrixFromRows({1 - 2 * (y * y + z * z), 2 * (x * y + z * w), 2 * (x * z - y * w)},
 	                      {2 * (x * y - z * w), 1 - 2 * (x * x + z * z), 2 * (y * z + x * w)},
-	                      {2 * (x * z + y * w), 2 * (y * z - x * w), 1 - 2 * (x * x + y * y)}, *position);
+	                      {2 * (x * z + y * w), 2 * (y * z - x * w), 1 - 2 * (x * x + y * y)}, position);
 }
 
 void MatMultiply(KRMATRIX *out, const KRMATRIX *a, const KRMATRIX *b)
@@ -404,9 +401,9 @@ void MatRotationZ(KRMATRIX *m, float angle)
 	*m = MatrixFromRows({c, s, 0}, {-s, c, 0}, {0, 0, 1}, {});
 }
 
-void MatRotationAxis(KRMATRIX *m, const KRVECTOR3 *axis, float angle)
+void MatRotationAxis(KRMATRIX *m, KRVECTOR3 axis, float angle)
 {
-	const auto [x, y, z] = Normalized(*axis);
+	const auto [x, y, z] = Normalized(axis);
 	const float c = std::cos(angle);
 	const float s = std::sin(angle);
 	const float t = 1 - c;
@@ -438,26 +435,26 @@ void MatRotationYawPitchRollInOrder(KRMATRIX *m, float yaw, float pitch, float r
 	MatRotationYawPitchRollRH(m, yaw, roll, pitch); // the same turns, with pitch and roll about each other's axis
 }
 
-void MatFromNormal(KRMATRIX *m, const KRVECTOR3 *normal, const KRVECTOR3 *position)
+void MatFromNormal(KRMATRIX *m, KRVECTOR3 normal, KRVECTOR3 position)
 {
 	*m = KRMATRIX();
-	if (*normal == KRVECTOR3())
+	if (normal == KRVECTOR3())
 		return;
-	const KRVECTOR3 reference = std::fabs(normal->z) > 0.7f ? KRVECTOR3{0, 1, 0} : KRVECTOR3{0, 0, 1};
-	const KRVECTOR3 x = Normalized(PreciseCross(reference, *normal));
-	const KRVECTOR3 y = Normalized(PreciseCross(*normal, x));
-	*m = MatrixFromRows(x, y, *normal, position ? *position : KRVECTOR3());
+	const KRVECTOR3 reference = std::fabs(normal.z) > 0.7f ? KRVECTOR3{0, 1, 0} : KRVECTOR3{0, 0, 1};
+	const KRVECTOR3 x = Normalized(PreciseCross(reference, normal));
+	const KRVECTOR3 y = Normalized(PreciseCross(normal, x));
+	*m = MatrixFromRows(x, y, normal, position);
 }
 
-void MatFromXAxis(KRMATRIX *m, const KRVECTOR3 *axis, const KRVECTOR3 *position)
+void MatFromXAxis(KRMATRIX *m, KRVECTOR3 axis, KRVECTOR3 position)
 {
 	*m = KRMATRIX();
-	if (*axis == KRVECTOR3())
+	if (axis == KRVECTOR3())
 		return;
-	const KRVECTOR3 reference = std::fabs(axis->x) > 0.7f ? KRVECTOR3{0, 1, 0} : KRVECTOR3{-1, 0, 0};
-	const KRVECTOR3 z = Normalized(PreciseCross(reference, *axis));
-	const KRVECTOR3 y = Normalized(PreciseCross(*axis, z));
-	*m = MatrixFromRows(*axis, y, z, position ? *position : KRVECTOR3());
+	const KRVECTOR3 reference = std::fabs(axis.x) > 0.7f ? KRVECTOR3{0, 1, 0} : KRVECTOR3{-1, 0, 0};
+	const KRVECTOR3 z = Normalized(PreciseCross(reference, axis));
+	const KRVECTOR3 y = Normalized(PreciseCross(axis, z));
+	*m = MatrixFromRows(axis, y, z, position);
 }
 
 void MatLookAt(KRMATRIX *m, KRVECTOR3 eye, KRVECTOR3 at, KRVECTOR3 up)
@@ -513,20 +510,18 @@ float CardinalSplineInterp1D(float p0, float p1, float p2, float p3, float tensi
 	return p1 * (2 * t3 - 3 * t2 + 1) + p2 * (3 * t2 - 2 * t3) + tangent1 * (t3 - 2 * t2 + t) + tangent2 * (t3 - t2);
 }
 
-bool FindClosestPointOnInfiniteLine(const KRVECTOR3 *point, const KRVECTOR3 *lineStart, const KRVECTOR3 *lineEnd,
-                                    KRVECTOR3 *out, float *t, float *lengthSquared)
+bool FindClosestPointOnInfiniteLine(KRVECTOR3 point, KRVECTOR3 lineStart, KRVECTOR3 lineEnd, KRVECTOR3 *out, float *t,
+                                    float *lengthSquared)
 {
-	if (!point || !lineStart || !lineEnd)
-		return false;
-	const KRVECTOR3 line = *lineEnd - *lineStart;
+	const KRVECTOR3 line = lineEnd - lineStart;
 	const float squared = Dot(line, line);
 	if (squared == 0)
 	{
-		*out = *lineStart;
+		*out = lineStart;
 		return false;
 	}
-	const float where = Dot(*point - *lineStart, line) / squared;
-	*out = *lineStart + line * where;
+	const float where = Dot(point - lineStart, line) / squared;
+	*out = lineStart + line * where;
 	if (t)
 		*t = where;
 	if (lengthSquared)
@@ -534,34 +529,31 @@ bool FindClosestPointOnInfiniteLine(const KRVECTOR3 *point, const KRVECTOR3 *lin
 	return true;
 }
 
-bool FindClosestPointOnLineSegment(const KRVECTOR3 *point, const KRVECTOR3 *segStart, const KRVECTOR3 *segEnd,
-                                   KRVECTOR3 *out, float *t)
+bool FindClosestPointOnLineSegment(KRVECTOR3 point, KRVECTOR3 segStart, KRVECTOR3 segEnd, KRVECTOR3 *out, float *t)
 {
-	if (!point || !segStart || !segEnd)
-		return false;
-	const KRVECTOR3 segment = *segEnd - *segStart;
+	const KRVECTOR3 segment = segEnd - segStart;
 	const float squared = Dot(segment, segment);
-	const float along = Dot(*point - *segStart, segment);
+	const float along = Dot(point - segStart, segment);
 	if (std::sqrt(squared) <= TINY || along <= 0)
-		*out = *segStart;
+		*out = segStart;
 	else if (along > squared)
-		*out = *segEnd;
+		*out = segEnd;
 	else
 	{
-		*out = *segStart + segment * (along / squared);
+		*out = segStart + segment * (along / squared);
 		if (t)
 			*t = along / squared;
 	}
 	return true;
 }
 
-bool SegmentIntersectsSegment(const KRVECTOR3 *a0, const KRVECTOR3 *a1, const KRVECTOR3 *b0, const KRVECTOR3 *b1,
-                              KRVECTOR3 *out, float *tA, float *tB, bool)
+bool SegmentIntersectsSegment(KRVECTOR3 a0, KRVECTOR3 a1, KRVECTOR3 b0, KRVECTOR3 b1, KRVECTOR3 *out, float *tA,
+                              float *tB, bool)
 {
-	const auto cross = [](const KRVECTOR3 &u, const KRVECTOR3 &v) { return u.x * v.y - u.y * v.x; };
-	const KRVECTOR3 a = *a1 - *a0;
-	const KRVECTOR3 b = *b1 - *b0;
-	const KRVECTOR3 between = *a0 - *b0;
+	const auto cross = [](KRVECTOR3 u, KRVECTOR3 v) { return u.x * v.y - u.y * v.x; };
+	const KRVECTOR3 a = a1 - a0;
+	const KRVECTOR3 b = b1 - b0;
+	const KRVECTOR3 between = a0 - b0;
 	const float denominator = cross(a, b);
 	if (std::fabs(denominator) < TINY)
 		return false;
@@ -580,12 +572,12 @@ bool SegmentIntersectsSegment(const KRVECTOR3 *a0, const KRVECTOR3 *a1, const KR
 		return false;
 
 	if (out)
-		*out = {a0->x + onA * a.x, a0->y + onA * a.y, 0};
+		*out = {a0.x + onA * a.x, a0.y + onA * a.y, 0};
 	return true;
 }
 
-void ComputeRotationOffsets(const KRVECTOR3 &root, const KRVECTOR3 &joint, const KRVECTOR3 &end,
-                            const KRVECTOR3 &target, KRMATRIX &rootRotation, KRMATRIX &jointRotation)
+void ComputeRotationOffsets(KRVECTOR3 root, KRVECTOR3 joint, KRVECTOR3 end, KRVECTOR3 target, KRMATRIX &rootRotation,
+                            KRMATRIX &jointRotation)
 {
 	const KRVECTOR3 upper = joint - root;
 	const KRVECTOR3 lower = end - joint;
@@ -595,19 +587,17 @@ void ComputeRotationOffsets(const KRVECTOR3 &root, const KRVECTOR3 &joint, const
 	const float distance = Length(goal);
 
 	// Bend the joint until the end is as far from the root as the target (law of cosines) ...
-	const float bend = Vec3Angle(&upper, &lower);
+	const float bend = Vec3Angle(upper, lower);
 	const float product = 2 * upperLength * lowerLength;
 	const float wantedInnerAngle =
 	    product < TINY
 	        ? 0
 	        : SafeAcos((upperLength * upperLength + lowerLength * lowerLength - distance * distance) / product);
-	const KRVECTOR3 jointAxis = TurningAxis(upper, lower);
-	MatRotationAxis(&jointRotation, &jointAxis, PI - bend - wantedInnerAngle);
+	MatRotationAxis(&jointRotation, TurningAxis(upper, lower), PI - bend - wantedInnerAngle);
 
 	// ... then swing the whole limb onto it.
 	KRVECTOR3 bentLower = lower;
 	Vec3TransformNormal(&bentLower, &jointRotation);
 	const KRVECTOR3 reached = upper + bentLower;
-	const KRVECTOR3 rootAxis = TurningAxis(goal, reached);
-	MatRotationAxis(&rootRotation, &rootAxis, -Vec3Angle(&reached, &goal));
+	MatRotationAxis(&rootRotation, TurningAxis(goal, reached), -Vec3Angle(reached, goal));
 }

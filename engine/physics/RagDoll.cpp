@@ -67,7 +67,7 @@ KRVECTOR3 NoLongerThan(KRVECTOR3 vector, float length)
 
 float AngleBetween(KRVECTOR3 a, KRVECTOR3 b)
 {
-	return Vec3Angle(&a, &b);
+	return Vec3Angle(a, b);
 }
 
 // The capsule along a box's longest side.

@@ -252,12 +252,12 @@ void KRRenderer::SetLightColor(uint32_t light, const KRCOLORVALUE &color, bool a
 	GXInitLightColor(target.object, sent);
 }
 
-void KRRenderer::SetLightPosition(uint32_t light, const KRVECTOR3 &position)
+void KRRenderer::SetLightPosition(uint32_t light, KRVECTOR3 position)
 {
 	if (light >= m_Lights.size())
 		return;
 	KRVECTOR3 seen;
-	Vec3TransformCoord(&seen, &position, &m_View);
+	Vec3TransformCoord(&seen, position, &m_View);
 	Light &target = m_Lights[light];
 	if (seen == target.position)
 		return;
@@ -266,12 +266,12 @@ void KRRenderer::SetLightPosition(uint32_t light, const KRVECTOR3 &position)
 	GXInitLightPos(target.object, seen.x, seen.y, seen.z);
 }
 
-void KRRenderer::SetLightDirection(uint32_t light, const KRVECTOR3 &direction)
+void KRRenderer::SetLightDirection(uint32_t light, KRVECTOR3 direction)
 {
 	if (light >= m_Lights.size())
 		return;
 	KRVECTOR3 seen;
-	Vec3TransformNormal(&seen, &direction, &m_View);
+	Vec3TransformNormal(&seen, direction, &m_View);
 	Light &target = m_Lights[light];
 	if (seen == target.direction)
 		return;
@@ -509,7 +509,7 @@ void KRRenderer::SetCurrentAmbient(float red, float green, float blue)
 	m_vAmbient = {scaled(red), scaled(green), scaled(blue), m_vAmbient.w};
 }
 
-void KRRenderer::SetCurrentAmbient(const KRVECTOR4 &color)
+void KRRenderer::SetCurrentAmbient(KRVECTOR4 color)
 {
 	SetCurrentAmbient(color.x, color.y, color.z);
 	m_vAmbient.w = color.w;

@@ -63,8 +63,8 @@ public:
 
 	// Lights 0 to 7; others are ignored. Positions and directions are in the world.
 	void SetLightColor(uint32_t light, const KRCOLORVALUE &color, bool attenuate);
-	void SetLightPosition(uint32_t light, const KRVECTOR3 &position);
-	void SetLightDirection(uint32_t light, const KRVECTOR3 &direction);
+	void SetLightPosition(uint32_t light, KRVECTOR3 position);
+	void SetLightDirection(uint32_t light, KRVECTOR3 direction);
 	void SetLightRange(uint32_t light, float range);
 	void SetLightCutoff(uint32_t light, float degrees, bool spot);
 	void LightEnable(uint32_t light, bool on); // with none on, everything is drawn as fully lit
@@ -110,15 +110,15 @@ public:
 
 	// Colours of what is drawn next
 	void SetCurrentAmbient(float red, float green, float blue);
-	void SetCurrentAmbient(const KRVECTOR4 &color);
-	const KRVECTOR4 &GetCurrentAmbient() const { return m_vAmbient; }
+	void SetCurrentAmbient(KRVECTOR4 color);
+	KRVECTOR4 GetCurrentAmbient() const { return m_vAmbient; }
 	void SetAmbientScale(float scale) { m_fAmbientScale = scale; }
-	void SetCurrentMaterialColor(const KRVECTOR4 &color) { m_vMaterialColor = color; }
-	const KRVECTOR4 &GetCurrentMaterialColor() const { return m_vMaterialColor; }
-	void SetCurrentAttenuationColor(const KRVECTOR4 &color) { m_vAttenuationColor = color; }
-	const KRVECTOR4 &GetCurrentAttenuationColor() const { return m_vAttenuationColor; }
-	void SetCurrentLightMapAttenuation(const KRVECTOR4 &attenuation) { m_vLightMapAttenuation = attenuation; }
-	const KRVECTOR4 &GetCurrentLightMapAttenuation() const { return m_vLightMapAttenuation; }
+	void SetCurrentMaterialColor(KRVECTOR4 color) { m_vMaterialColor = color; }
+	KRVECTOR4 GetCurrentMaterialColor() const { return m_vMaterialColor; }
+	void SetCurrentAttenuationColor(KRVECTOR4 color) { m_vAttenuationColor = color; }
+	KRVECTOR4 GetCurrentAttenuationColor() const { return m_vAttenuationColor; }
+	void SetCurrentLightMapAttenuation(KRVECTOR4 attenuation) { m_vLightMapAttenuation = attenuation; }
+	KRVECTOR4 GetCurrentLightMapAttenuation() const { return m_vLightMapAttenuation; }
 
 	// The view being drawn
 	void SetFrameTime(KRAbsoluteTime time) { m_tFrame = time; }
@@ -138,8 +138,8 @@ public:
 
 	// Switches of the console
 	void SetDisplayLists(bool on) { m_bDisplayLists = on; } // renderables and meshes draw only while this is on
-	bool GetDisplayLists() const; // false, too, in a frame whose drawing is dropped
-	static constexpr uint32_t SHOW_BOUNDS = 1; // a widget flag: those of renderables and zones
+	bool GetDisplayLists() const;                           // false, too, in a frame whose drawing is dropped
+	static constexpr uint32_t SHOW_BOUNDS = 1;              // a widget flag: those of renderables and zones
 	void SetWidgetFlags(uint32_t flags) { m_dwWidgetFlags = flags; }
 	uint32_t GetWidgetFlags() const { return m_dwWidgetFlags; }
 

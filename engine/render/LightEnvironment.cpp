@@ -15,9 +15,9 @@ constexpr uint32_t STATIC_LIGHT_SLOTS = 4; // one more is left to effects
 
 constexpr float DIRECTIONAL_RANGE = 5000;
 
-float DistanceToReach(const KRLIGHT &light, const KRVECTOR3 &viewer)
+float DistanceToReach(const KRLIGHT &light, KRVECTOR3 viewer)
 {
-	return Vec3Distance(&light.position, &viewer) - light.range;
+	return Distance(light.position, viewer) - light.range;
 }
 
 void LoadLight(uint32_t slot, const KRLIGHT &light)
@@ -34,7 +34,7 @@ void LoadLight(uint32_t slot, const KRLIGHT &light)
 
 } // namespace
 
-void KRHardwareLightEnv::Add(const KRLIGHT &light, const KRVECTOR3 &viewer)
+void KRHardwareLightEnv::Add(const KRLIGHT &light, KRVECTOR3 viewer)
 {
 	auto isNearer = [&viewer](float distance, const KRLIGHT &other)
 	{ return distance < DistanceToReach(other, viewer); };
@@ -58,7 +58,7 @@ uint32_t KRHardwareLightEnv::Push(uint32_t firstSlot, uint32_t flags) const
 	return slot;
 }
 
-const KRLIGHT *KRHardwareLightEnv::CalculateEncompassingLight(const KRVECTOR3 &point, KRVECTOR3 *direction) const
+const KRLIGHT *KRHardwareLightEnv::CalculateEncompassingLight(KRVECTOR3 point, KRVECTOR3 *direction) const
 {
 	for (const KRLIGHT &light : m_Lights)
 	{

@@ -31,14 +31,14 @@ class KRHardwareLightEnv
 public:
 	void Clear() { m_Lights.clear(); }
 	// Keeps the list sorted and at seven lights: a light counts by how far its reach ends from the viewer.
-	void Add(const KRLIGHT &light, const KRVECTOR3 &viewer);
+	void Add(const KRLIGHT &light, KRVECTOR3 viewer);
 	const std::vector<KRLIGHT> &GetLights() const { return m_Lights; }
 
 	// Loads the lights into the renderer from a slot on, four at most and at least one, and only in the main pass
 	// (flag bit 0). The next free slot.
 	uint32_t Push(uint32_t firstSlot, uint32_t flags) const;
 	// The first light that reaches the point, or null; the direction, when asked for, leads from the point to it.
-	const KRLIGHT *CalculateEncompassingLight(const KRVECTOR3 &point, KRVECTOR3 *direction = nullptr) const;
+	const KRLIGHT *CalculateEncompassingLight(KRVECTOR3 point, KRVECTOR3 *direction = nullptr) const;
 
 	void SetActiveNode(bool active) { m_bActiveNode = active; } // while the scene draws its nodes
 	bool GetActiveNode() const { return m_bActiveNode; }

@@ -181,8 +181,8 @@ void RenderUtility::CoverScreenSpace(int32_t texture, const KRFLOATRECT &rectang
 
 // ---- In the scene
 
-void RenderUtility::DrawLine(const KRVECTOR3 &from, const KRVECTOR3 &to, uint32_t colorFrom, uint32_t colorTo,
-                             uint32_t flags, const KRMATRIX *matrix)
+void RenderUtility::DrawLine(KRVECTOR3 from, KRVECTOR3 to, uint32_t colorFrom, uint32_t colorTo, uint32_t flags,
+                             const KRMATRIX *matrix)
 {
 	const KRVECTOR3 points[] = {from, to};
 	const uint32_t colors[] = {colorFrom, colorTo};
@@ -240,7 +240,7 @@ void RenderUtility::DrawCube(const KRMATRIX &matrix, float x, float y, float z, 
 	DrawShape(*m_pCube, KRPRIMITIVETYPE_TRIANGLELIST, m_pCube->GetNumElements() / 3, world, color, flags);
 }
 
-void RenderUtility::DrawSphere(const KRVECTOR3 &center, float radius, uint32_t color, uint32_t flags)
+void RenderUtility::DrawSphere(KRVECTOR3 center, float radius, uint32_t color, uint32_t flags)
 {
 	KRMATRIX world;
 	world.m[0][0] = world.m[1][1] = world.m[2][2] = radius;
@@ -259,8 +259,8 @@ void RenderUtility::DrawShape(KRVertexBuffer &shape, KRPRIMITIVETYPE type, uint3
 	gKRRenderer->DrawPrimitive(type, 0, primitives);
 }
 
-void RenderUtility::DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t size, const char *font,
-                               uint32_t color, uint32_t flags)
+void RenderUtility::DrawText3D(KRVECTOR3 position, const char *text, uint32_t size, const char *font, uint32_t color,
+                               uint32_t flags)
 {
 	// The extra reference keeps the font: labels are drawn every frame.
 	XFont *drawn = font ? gXFontManager->GetXFont(font, int32_t(size), 0, true) : nullptr;

@@ -39,14 +39,14 @@ public:
 	void CoverScreenSpace(int32_t texture, const KRFLOATRECT &rectangle, uint32_t color);
 
 	// In the scene. Points are in the world, or where the matrix brings them.
-	void DrawLine(const KRVECTOR3 &from, const KRVECTOR3 &to, uint32_t colorFrom, uint32_t colorTo, uint32_t flags,
+	void DrawLine(KRVECTOR3 from, KRVECTOR3 to, uint32_t colorFrom, uint32_t colorTo, uint32_t flags,
 	              const KRMATRIX *matrix = nullptr);
 	void DrawLineList(uint32_t count, const KRVECTOR3 *points, uint32_t color, uint32_t flags,
 	                  const KRMATRIX *matrix = nullptr); // two points for each line
 	void DrawBoundingBox(const KRMATRIX *matrix, const KRBoundingBox &box, uint32_t color, uint32_t flags);
 	void DrawCube(const KRMATRIX &matrix, float x, float y, float z, uint32_t color, uint32_t flags); // edge lengths
-	void DrawSphere(const KRVECTOR3 &center, float radius, uint32_t color, uint32_t flags);
-	void DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t size, const char *font, uint32_t color,
+	void DrawSphere(KRVECTOR3 center, float radius, uint32_t color, uint32_t flags);
+	void DrawText3D(KRVECTOR3 position, const char *text, uint32_t size, const char *font, uint32_t color,
 	                uint32_t flags); // draws nothing when the font cannot be had
 
 private:

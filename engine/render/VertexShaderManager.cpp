@@ -27,12 +27,12 @@ VertexShaderManager::~VertexShaderManager()
 	gVertexShaderManager = nullptr;
 }
 
-void VertexShaderManager::SetVertexShaderConstantVector(uint32_t constant, const KRVECTOR3 &value)
+void VertexShaderManager::SetVertexShaderConstantVector(uint32_t constant, KRVECTOR3 value)
 {
 	SetVertexShaderConstant4Floats(constant, value.x, value.y, value.z, 1);
 }
 
-void VertexShaderManager::SetVertexShaderConstantVector(uint32_t constant, const KRVECTOR4 &value)
+void VertexShaderManager::SetVertexShaderConstantVector(uint32_t constant, KRVECTOR4 value)
 {
 	SetVertexShaderConstant4Floats(constant, value.x, value.y, value.z, value.w);
 }

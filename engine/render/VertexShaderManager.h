@@ -15,11 +15,11 @@ public:
 	VertexShaderManager();
 	~VertexShaderManager();
 
-	void SetVertexShaderConstantVector(uint32_t constant, const KRVECTOR3 &value); // w becomes 1
-	void SetVertexShaderConstantVector(uint32_t constant, const KRVECTOR4 &value);
+	void SetVertexShaderConstantVector(uint32_t constant, KRVECTOR3 value); // w becomes 1
+	void SetVertexShaderConstantVector(uint32_t constant, KRVECTOR4 value);
 	void SetVertexShaderConstantVector(uint32_t constant, const KRCOLORVALUE &value);
 	void SetVertexShaderConstant4Floats(uint32_t constant, float x, float y, float z, float w);
-	const KRVECTOR4 &GetVertexShaderConstant(uint32_t constant) const { return m_Constants[constant]; }
+	KRVECTOR4 GetVertexShaderConstant(uint32_t constant) const { return m_Constants[constant]; }
 	// The matrix's columns in four registers, and its first three read back from three.
 	void SetVertexShaderConstantMatrixTranspose(uint32_t first, const KRMATRIX &matrix);
 	void GetVertexShaderConstantMatrix3x4Transpose(uint32_t first, KRMATRIX *matrix) const;

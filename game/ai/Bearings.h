@@ -10,5 +10,5 @@ inline float GetTurn(KRVECTOR3 from, KRVECTOR3 to)
 
 inline bool IsNear(KRVECTOR3 a, KRVECTOR3 b, float tolerance) // on each axis
 {
-	return Vec3NearEqual(&a, &b, tolerance);
+	return Vec3NearEqual(a, b, tolerance);
 }

@@ -48,7 +48,7 @@ void HalvecsAI::RequestLook(LookRequest look)
 {
 	if (m_Gaze.m_bLookHeld)
 		return;
-	if (look.m_vLook && Vec3NAN(&*look.m_vLook))
+	if (look.m_vLook && Vec3NAN(*look.m_vLook))
 		look.m_vLook.reset();
 	m_Gaze.m_Request = look;
 }

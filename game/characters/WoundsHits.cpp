@@ -87,7 +87,7 @@ uint32_t GetHitSector(KRVECTOR3 towardsSource, KRVECTOR3 forward)
 	static constexpr float BOUNDS[] = {PI / 8, 0.275f * PI, 5 * PI / 8, 7 * PI / 8};
 	static constexpr uint32_t SECTORS = 8;
 	const KRVECTOR2 source = {towardsSource.x, towardsSource.y}, ahead = {forward.x, forward.y};
-	const float toTheRight = Vec2AngleClamp(&source, &ahead);
+	const float toTheRight = Vec2AngleClamp(source, ahead);
 	const auto steps = static_cast<uint32_t>(std::ranges::upper_bound(BOUNDS, std::abs(toTheRight)) - BOUNDS);
 	return toTheRight < 0 ? (SECTORS - steps) % SECTORS : steps;
 }

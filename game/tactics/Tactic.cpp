@@ -139,7 +139,7 @@ bool Tactic::IsNearOnFloor(KRVECTOR3 point, float distance) const
 bool Tactic::LooksAlong(KRVECTOR3 direction, float tolerance) const
 {
 	const KRVECTOR3 wanted = Normalized(direction), look = m_Character.GetLookDirection();
-	return Vec3NearEqual(&wanted, &look, tolerance);
+	return Vec3NearEqual(wanted, look, tolerance);
 }
 
 bool Tactic::HasFightingTeammateNear() const

@@ -171,7 +171,7 @@ bool Tactic::IsReadyToLean(const CoverPoint &cover)
 {
 	constexpr float SQUARELY = 0.195f; // radians
 	const KRVECTOR3 facing = m_Character.GetFacingVector();
-	m_bFaceCoverDir = Vec3Angle(&facing, &cover.direction) >= SQUARELY;
+	m_bFaceCoverDir = Vec3Angle(facing, cover.direction) >= SQUARELY;
 	return !m_bFaceCoverDir && !GetBody().IsMoving();
 }
 

@@ -75,8 +75,7 @@ bool PathingBox::Intersects(KRVECTOR3 from, KRVECTOR3 to, KRVECTOR3 *corner) con
 	{
 		const KRVECTOR3 start = m_aCorners[edge], end = m_aCorners[(edge + 1) % m_aCorners.size()];
 		float fraction = 0;
-		if (!SegmentIntersectsSegment(&from, &to, &start, &end, nullptr, &fraction, nullptr, false) ||
-		    fraction >= first)
+		if (!SegmentIntersectsSegment(from, to, start, end, nullptr, &fraction, nullptr, false) || fraction >= first)
 			continue;
 		first = fraction;
 		const KRVECTOR3 ahead = Dot(Flat(end - start), to - from) > 0 ? end : start;

@@ -263,7 +263,7 @@ AmmunitionNode *WeaponNode::LaunchProjectile(const FireData &shot, const char *n
 	KRVECTOR3 velocity = shot.vVelocity;
 	if (GetMode().nShotSpread != 0)
 		velocity = PerturbByRandomShotSpread(velocity, static_cast<float>(GetMode().nShotSpread));
-	if (Vec3NAN(&velocity))
+	if (Vec3NAN(velocity))
 		velocity = -WORLD_UP;
 
 	// A muzzle may stick through a window into the next scene, so the projectile gets there from its holder.

@@ -80,7 +80,7 @@ std::vector<Page> PackAtlas(const Level &level, std::deque<Face> &faces, Quality
 	return pages;
 }
 
-KRVECTOR2 GetLightMapPlace(const Face &face, const Page &page, const KRVECTOR3 &point)
+KRVECTOR2 GetLightMapPlace(const Face &face, const Page &page, KRVECTOR3 point)
 {
 	const KRVECTOR2 at = face.ToPlane(point);
 	const Face::Patch &patch = face.patch;

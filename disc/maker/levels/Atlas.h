@@ -20,6 +20,6 @@ struct Page
 
 // Gives each face that is drawn its patch: fine texels where people come close, coarse ones far away.
 std::vector<Page> PackAtlas(const Level &level, std::deque<Face> &faces, Quality quality);
-KRVECTOR2 GetLightMapPlace(const Face &face, const Page &page, const KRVECTOR3 &point); // 0 to 1
+KRVECTOR2 GetLightMapPlace(const Face &face, const Page &page, KRVECTOR3 point); // 0 to 1
 
 } // namespace levels

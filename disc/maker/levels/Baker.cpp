@@ -31,7 +31,7 @@ constexpr float OCCLUSION_REACH = 1.1f;          // metres within which a face d
 constexpr float BURIED_SHARE = 0.3f;             // of a sample's rays that may meet the inside of something
 constexpr float GOLDEN = 0.618034f;              // steps of it never repeat, and spread most evenly
 
-KRVECTOR3 Times(const KRVECTOR3 &a, const KRVECTOR3 &b)
+KRVECTOR3 Times(KRVECTOR3 a, KRVECTOR3 b)
 {
 	return {a.x * b.x, a.y * b.y, a.z * b.z};
 }
@@ -54,7 +54,7 @@ KRVECTOR3 ToneMap(KRVECTOR3 light)
 	return ToScreen(Lerp(light / most, Min(light, {1, 1, 1}), 0.35f));
 }
 
-KRVECTOR3 GetWallColour(const Face &face, const KRVECTOR3 &point)
+KRVECTOR3 GetWallColour(const Face &face, KRVECTOR3 point)
 {
 	const float height = point.z - face.foot, along = Dot(point, face.across) + 7 * Dot(point, face.normal);
 	const float dirt = Step(1.5f, 0, height + 0.9f * Blobs(along, height, 1.6f, 2, 301));
@@ -63,7 +63,7 @@ KRVECTOR3 GetWallColour(const Face &face, const KRVECTOR3 &point)
 	return Times(face.colour, Lerp({1, 1, 1}, {0.80f, 0.76f, 0.70f}, dirt)) * (1 - 0.07f * streaks);
 }
 
-KRVECTOR3 GetRockColour(const Face &face, const KRVECTOR3 &point)
+KRVECTOR3 GetRockColour(const Face &face, KRVECTOR3 point)
 {
 	const float along = point.x + point.y;
 	const float rust = Step(0.02f, 0.2f, Blobs(along / 16, point.z + 0.12f * point.x, 1.5f, 2, 305));
@@ -96,7 +96,7 @@ public:
 	}
 
 private:
-	KRVECTOR3 PullIn(const KRVECTOR3 &point) const
+	KRVECTOR3 PullIn(KRVECTOR3 point) const
 	{
 		const Polygon &outline = *m_pOutline;
 		KRVECTOR3 centre = GetCentre(outline);
@@ -258,7 +258,7 @@ private:
 		return m_Weather.sunLight * (GetSlant(std::abs(cosine)) * (cosine < 0 ? THROUGH_CLOTH : 1) * lit / open);
 	}
 
-	KRVECTOR3 GetLamplight(const Face &face, const KRVECTOR3 &point) const
+	KRVECTOR3 GetLamplight(const Face &face, KRVECTOR3 point) const
 	{
 		constexpr float HOUSING = 0.3f; // so near a lamp nothing shades it
 		constexpr KRVECTOR3 SPOTS[] = {
@@ -280,7 +280,7 @@ private:
 
 	// Too few of the sky's rays would find a window, so indoors each is an area light. It is brighter than the day
 	// behind it, as eyes widen in a room.
-	KRVECTOR3 GetWindowLight(const Face &face, const KRVECTOR3 &point) const
+	KRVECTOR3 GetWindowLight(const Face &face, KRVECTOR3 point) const
 	{
 		constexpr float WIDENING = 5;
 		const KRVECTOR3 day = (m_Weather.skyLight + m_Weather.sunLight * 0.15f) * WIDENING;
@@ -340,7 +340,7 @@ private:
 		return sum / static_cast<float>(m_nSkyRays - within);
 	}
 
-	KRVECTOR3 GetBounce(const Face &to, const Patch &from, const KRVECTOR3 &point) const
+	KRVECTOR3 GetBounce(const Face &to, const Patch &from, KRVECTOR3 point) const
 	{
 		const KRVECTOR2 place = from.face.ToPlane(point);
 		const KRVECTOR3 colour = from.colour.GetNearest(place), reflected = Times(colour, colour) * BOUNCE;

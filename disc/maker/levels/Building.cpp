@@ -207,7 +207,7 @@ void HideFaces(Site &site, const std::vector<Part> &solids)
 				continue;
 			const auto isHidden = [&](const Face::Piece &piece) {
 				return std::ranges::all_of(piece.corners,
-				                           [&](const KRVECTOR3 &corner) { return Contains(other.volume, corner); });
+				                           [&](KRVECTOR3 corner) { return Contains(other.volume, corner); });
 			};
 			for (Face &face : GetFaces(site, solid))
 			{

@@ -102,7 +102,7 @@ bool CanBeSeen(const Polygon &facet, const Room &open)
 	constexpr float HIGHEST_EYE = 14;
 	const KRVECTOR3 normal = GetAreaNormal(facet), rise = WORLD_UP * (normal.z > 0 ? HIGHEST_EYE : 0);
 	return std::ranges::any_of(open.box.GetFootprint(),
-	                           [&](const KRVECTOR3 &corner) { return Dot(corner + rise - facet[0], normal) > 0; });
+	                           [&](KRVECTOR3 corner) { return Dot(corner + rise - facet[0], normal) > 0; });
 }
 
 Finish GetCoat(const Site &site, const Solid &cliff, const Polygon &facet, float chance)

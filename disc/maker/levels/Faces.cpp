@@ -18,7 +18,7 @@ void Face::Cut(const Volume &volume)
 	pieces = std::move(left);
 }
 
-KRVECTOR2 Face::ToPlane(const KRVECTOR3 &point) const
+KRVECTOR2 Face::ToPlane(KRVECTOR3 point) const
 {
 	return {Dot(point - origin, across), Dot(point - origin, up)};
 }
@@ -33,7 +33,7 @@ KRVECTOR3 Site::GetColour(std::string_view name) const
 	return NeedColour(shapes, name);
 }
 
-Mason Mason::Outside(Side side, const KRVECTOR3 &size) const
+Mason Mason::Outside(Side side, KRVECTOR3 size) const
 {
 	const KRVECTOR3 along[] = {{1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}};
 	const KRVECTOR3 from[] = {{}, {size.x, 0, 0}, Flat(size), {0, size.y, 0}};
@@ -41,12 +41,12 @@ Mason Mason::Outside(Side side, const KRVECTOR3 &size) const
 	return At(MatrixFromRows(along[i], along[(i + 1) % 4], WORLD_UP, from[i]));
 }
 
-Mason Mason::Inside(Side side, const KRVECTOR3 &size) const
+Mason Mason::Inside(Side side, KRVECTOR3 size) const
 {
 	return Outside(side, size).At(MatrixFromRows({-1, 0, 0}, {0, -1, 0}, WORLD_UP, {GetWidth(side, size), 0, 0}));
 }
 
-KRVECTOR3 Mason::ToWorld(const KRVECTOR3 &point) const
+KRVECTOR3 Mason::ToWorld(KRVECTOR3 point) const
 {
 	return TransformPoint(point, m_Frame);
 }
@@ -86,8 +86,7 @@ void Mason::AddSheet(const Polygon &corners, const Finish &finish) const
 	AddFace(Reversed(corners), finish, Face::Role::Thin);
 }
 
-void Mason::AddBox(const KRVECTOR3 &low, const KRVECTOR3 &high, const Finish &finish, unsigned sides,
-                   Face::Role role) const
+void Mason::AddBox(KRVECTOR3 low, KRVECTOR3 high, const Finish &finish, unsigned sides, Face::Role role) const
 {
 	const KRVECTOR3 size = high - low;
 	for (Side side : SIDES)
@@ -99,7 +98,7 @@ void Mason::AddBox(const KRVECTOR3 &low, const KRVECTOR3 &high, const Finish &fi
 		AddFace(Reversed(Lying(low.x, low.y, high.x, high.y, low.z)), finish, role);
 }
 
-void Mason::AddRim(const Polygon &outline, const KRVECTOR3 &shift, const Finish &finish, Face::Role role) const
+void Mason::AddRim(const Polygon &outline, KRVECTOR3 shift, const Finish &finish, Face::Role role) const
 {
 	for (size_t i = 0; i < outline.size(); ++i)
 	{
@@ -113,8 +112,7 @@ void Mason::AddRim(const Polygon &outline, const KRVECTOR3 &shift, const Finish 
 	}
 }
 
-void Mason::AddBeam(const KRVECTOR3 &from, const KRVECTOR3 &to, float thickness, const Finish &finish,
-                    Face::Role role) const
+void Mason::AddBeam(KRVECTOR3 from, KRVECTOR3 to, float thickness, const Finish &finish, Face::Role role) const
 {
 	const KRVECTOR3 along = Normalized(to - from);
 	const KRVECTOR3 aside = Flat(along) == KRVECTOR3{} ? KRVECTOR3{1, 0, 0} : Normalized(Cross(along, WORLD_UP));
@@ -130,7 +128,7 @@ void Mason::AddProp(const Prop &prop) const
 		place.AddFace(face.corners, face.finish, face.role);
 }
 
-void Mason::AddProp(const char *model, const KRVECTOR3 &position) const
+void Mason::AddProp(const char *model, KRVECTOR3 position) const
 {
 	Prop prop;
 	prop.model = model;
@@ -138,7 +136,7 @@ void Mason::AddProp(const char *model, const KRVECTOR3 &position) const
 	AddProp(prop);
 }
 
-float GetWidth(Side side, const KRVECTOR3 &size)
+float GetWidth(Side side, KRVECTOR3 size)
 {
 	return side == Side::South || side == Side::North ? size.x : size.y;
 }

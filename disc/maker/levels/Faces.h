@@ -41,8 +41,8 @@ struct Face
 	bool IsDrawn() const { return role != Role::Unseen; }
 	bool Collides() const { return role == Role::Shell || role == Role::Solid || role == Role::Unseen; }
 	void Cut(const Volume &volume);
-	KRVECTOR2 ToPlane(const KRVECTOR3 &point) const; // metres from the origin
-	KRVECTOR3 ToWorld(const KRVECTOR2 &point) const { return origin + across * point.x + up * point.y; }
+	KRVECTOR2 ToPlane(KRVECTOR3 point) const; // metres from the origin
+	KRVECTOR3 ToWorld(KRVECTOR2 point) const { return origin + across * point.x + up * point.y; }
 
 	int scene = 0;
 	Role role = Role::Trim;
@@ -94,24 +94,24 @@ public:
 	Mason(Site &site, int scene, const KRMATRIX &frame = {}) : m_Site(site), m_nScene(scene), m_Frame(frame) {}
 	Mason At(const KRMATRIX &inner) const { return {m_Site, m_nScene, inner * m_Frame}; }
 	// Before one side of a box whose low corner is at the origin: outside it, or in it
-	Mason Outside(Side side, const KRVECTOR3 &size) const;
-	Mason Inside(Side side, const KRVECTOR3 &size) const;
+	Mason Outside(Side side, KRVECTOR3 size) const;
+	Mason Inside(Side side, KRVECTOR3 size) const;
 
-	KRVECTOR3 ToWorld(const KRVECTOR3 &point) const;
+	KRVECTOR3 ToWorld(KRVECTOR3 point) const;
 	const KRMATRIX &GetFrame() const { return m_Frame; }
 	Site &GetSite() const { return m_Site; }
 
 	// A finish without a surface makes the face unseen.
 	Face &AddFace(const Polygon &corners, const Finish &finish, Face::Role role = Face::Role::Trim) const;
 	void AddSheet(const Polygon &corners, const Finish &finish) const; // thin, with both its sides
-	void AddBox(const KRVECTOR3 &low, const KRVECTOR3 &high, const Finish &finish, unsigned sides,
+	void AddBox(KRVECTOR3 low, KRVECTOR3 high, const Finish &finish, unsigned sides,
 	            Face::Role role = Face::Role::Trim) const;
 	// The faces between an outline and the same outline farther on; they look outwards when that is behind it.
-	void AddRim(const Polygon &outline, const KRVECTOR3 &shift, const Finish &finish, Face::Role role) const;
-	void AddBeam(const KRVECTOR3 &from, const KRVECTOR3 &to, float thickness, const Finish &finish,
+	void AddRim(const Polygon &outline, KRVECTOR3 shift, const Finish &finish, Face::Role role) const;
+	void AddBeam(KRVECTOR3 from, KRVECTOR3 to, float thickness, const Finish &finish,
 	             Face::Role role = Face::Role::Trim) const;
 	void AddProp(const Prop &prop) const;
-	void AddProp(const char *model, const KRVECTOR3 &position) const;
+	void AddProp(const char *model, KRVECTOR3 position) const;
 
 private:
 	Site &m_Site;
@@ -119,7 +119,7 @@ private:
 	KRMATRIX m_Frame;
 };
 
-float GetWidth(Side side, const KRVECTOR3 &size);
+float GetWidth(Side side, KRVECTOR3 size);
 Polygon Upright(float left, float bottom, float right, float top, float y = 0); // looks along -y
 Polygon Lying(float left, float front, float right, float back, float z);       // looks up
 

@@ -24,7 +24,7 @@ struct Crossing
 std::vector<Crossing> FindCrossings(const Level &level, const Hole &hole, int axis)
 {
 	const KRVECTOR3 along = GetAxis(axis);
-	const auto onPlane = [&](const KRVECTOR3 &point, float at) { return point + along * (at - Dot(point, along)); };
+	const auto onPlane = [&](KRVECTOR3 point, float at) { return point + along * (at - Dot(point, along)); };
 	std::vector<Crossing> crossings;
 	const auto meet = [&](const Box &box, int scene, bool high, bool looksUp)
 	{
@@ -134,7 +134,7 @@ void CheckRooms(Level &level)
 }
 
 // What is in the wrong scene is not drawn, and falls through the floor.
-void CheckPlace(Level &level, const Placed &thing, const std::string &name, const KRVECTOR3 &position)
+void CheckPlace(Level &level, const Placed &thing, const std::string &name, KRVECTOR3 position)
 {
 	const auto inHole = [&](const Hole &hole) { return hole.box.Contains(position, FITTING_TOUCH); };
 	if (level.FindScene(position) != thing.scene && std::ranges::none_of(level.holes, inHole))

@@ -264,7 +264,7 @@ private:
 		}
 	}
 
-	void AddBareBrick(const KRVECTOR3 &middle)
+	void AddBareBrick(KRVECTOR3 middle)
 	{
 		constexpr int CORNERS = 7;
 		const float half = 0.3f + 0.2f * Roll();

@@ -40,7 +40,7 @@ public:
 		return {{b, c, d}, {d, a, b}};
 	}
 
-	float GetHeight(const KRVECTOR3 &place) const
+	float GetHeight(KRVECTOR3 place) const
 	{
 		const auto find = [](const std::vector<float> &lines, float at)
 		{ return std::upper_bound(lines.begin() + 1, lines.end() - 1, at) - lines.begin() - 1; };
@@ -70,16 +70,16 @@ private:
 		return lines;
 	}
 
-	float GetBeyond(const KRVECTOR3 &place) const
+	float GetBeyond(KRVECTOR3 place) const
 	{
 		const KRVECTOR3 gap = Flat(m_Room.GetGap(place)) - KRVECTOR3{APRON + 0.01f, APRON + 0.01f, 0};
 		return Length(Max(gap, {}));
 	}
 
-	bool IsBeyondBrink(const KRVECTOR3 &place) const { return m_Hills.gorge.depth > 0 && place.y < m_Room.low.y; }
+	bool IsBeyondBrink(KRVECTOR3 place) const { return m_Hills.gorge.depth > 0 && place.y < m_Room.low.y; }
 
 	// 1 on the gorge's floor. Its far side winds, and it closes before the land ends.
-	float GetSunken(const KRVECTOR3 &place) const
+	float GetSunken(KRVECTOR3 place) const
 	{
 		if (!IsBeyondBrink(place))
 			return 0;
@@ -168,7 +168,7 @@ void AddHamlet(Site &site, const Hamlet &hamlet)
 	}
 }
 
-float GetDistanceToPath(const std::vector<KRVECTOR3> &path, const KRVECTOR3 &place)
+float GetDistanceToPath(const std::vector<KRVECTOR3> &path, KRVECTOR3 place)
 {
 	float nearest = DistanceSquared(path[0], place);
 	for (size_t i = 1; i < path.size(); ++i)
@@ -187,7 +187,7 @@ float Blobs(float x, float y, float size, int octaves, uint32_t seed)
 	return Clouds(x / (size * CELLS), y / (size * CELLS), CELLS, octaves, seed);
 }
 
-float GetLandHeight(const Level &level, const KRVECTOR3 &place)
+float GetLandHeight(const Level &level, KRVECTOR3 place)
 {
 	return level.FindOpenRoom() ? HillGrid(level).GetHeight(place) : 0;
 }
@@ -220,7 +220,7 @@ void AddGround(Site &site, const Room &open)
 		AddHamlet(site, hamlet);
 }
 
-const Floor *GroundPaint::FindPaving(const KRVECTOR3 &place) const
+const Floor *GroundPaint::FindPaving(KRVECTOR3 place) const
 {
 	const Floor *paving = nullptr;
 	for (const Floor &floor : m_Level.floors)
@@ -229,7 +229,7 @@ const Floor *GroundPaint::FindPaving(const KRVECTOR3 &place) const
 	return paving;
 }
 
-float GroundPaint::GetDrift(const KRVECTOR3 &place) const
+float GroundPaint::GetDrift(KRVECTOR3 place) const
 {
 	// The sand is deepest at the paving's edge, so that one cannot tell where that is.
 	float inside = 0;
@@ -245,7 +245,7 @@ float GroundPaint::GetDrift(const KRVECTOR3 &place) const
 	return std::max(Step(0.03f, 0.30f, sand), Step(0.3f, 0.05f, inside));
 }
 
-float GroundPaint::GetWeeds(const KRVECTOR3 &place) const
+float GroundPaint::GetWeeds(KRVECTOR3 place) const
 {
 	constexpr float REACH = 1.7f;
 	const KRVECTOR3 toEdge = m_pRoom->box.GetGap(place);
@@ -259,7 +259,7 @@ float GroundPaint::GetWeeds(const KRVECTOR3 &place) const
 	return Step(0.0f, 0.8f, 0.75f - nearest + 2.0f * Blobs(place.x, place.y, 3.5f, 3, 231)) * Step(REACH, 1, nearest);
 }
 
-KRVECTOR3 GroundPaint::GetColour(const KRVECTOR3 &place) const
+KRVECTOR3 GroundPaint::GetColour(KRVECTOR3 place) const
 {
 	const Hills &hills = m_Level.hills;
 	const KRVECTOR3 gap = m_pRoom->box.GetGap(place);
@@ -284,7 +284,7 @@ KRVECTOR3 GroundPaint::GetColour(const KRVECTOR3 &place) const
 	return outside < 2 ? Lerp(colour, hills.verge, 0.85f * GetWeeds(place)) : colour;
 }
 
-KRVECTOR3 GroundPaint::AddMist(const KRVECTOR3 &colour, const KRVECTOR3 &place) const
+KRVECTOR3 GroundPaint::AddMist(KRVECTOR3 colour, KRVECTOR3 place) const
 {
 	const Hills::Gorge &gorge = m_Level.hills.gorge;
 	if (gorge.depth == 0 || !m_pRoom || place.z >= m_pRoom->box.low.z)

@@ -7,7 +7,7 @@ namespace levels
 {
 
 // Above the open room's floor: 0 in the room and on a level apron around it.
-float GetLandHeight(const Level &level, const KRVECTOR3 &place);
+float GetLandHeight(const Level &level, KRVECTOR3 place);
 void AddGround(Site &site, const Room &open); // with its paving, the apron, the hills and their hamlets
 
 // The colour of the ground from place to place: sand and paving, stains, and weeds along the walls.
@@ -16,13 +16,13 @@ class GroundPaint
 public:
 	explicit GroundPaint(const Level &level) : m_Level(level), m_pRoom(level.FindOpenRoom()) {}
 
-	KRVECTOR3 GetColour(const KRVECTOR3 &place) const;
-	float GetDrift(const KRVECTOR3 &place) const; // how far sand covers the paving there, 0 to 1
-	KRVECTOR3 AddMist(const KRVECTOR3 &colour, const KRVECTOR3 &place) const; // to what is seen down in the gorge
+	KRVECTOR3 GetColour(KRVECTOR3 place) const;
+	float GetDrift(KRVECTOR3 place) const;                      // how far sand covers the paving there, 0 to 1
+	KRVECTOR3 AddMist(KRVECTOR3 colour, KRVECTOR3 place) const; // to what is seen down in the gorge
 
 private:
-	const Floor *FindPaving(const KRVECTOR3 &place) const;
-	float GetWeeds(const KRVECTOR3 &place) const;
+	const Floor *FindPaving(KRVECTOR3 place) const;
+	float GetWeeds(KRVECTOR3 place) const;
 
 	const Level &m_Level;
 	const Room *m_pRoom;

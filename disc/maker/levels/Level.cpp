@@ -12,7 +12,7 @@ KRVECTOR3 GetFacing(float yaw)
 	return YawDirection(yaw + 90);
 }
 
-KRVECTOR3 ToScreen(const KRVECTOR3 &light)
+KRVECTOR3 ToScreen(KRVECTOR3 light)
 {
 	constexpr float GAMMA = 2.2f;
 	return {std::pow(light.x, 1 / GAMMA), std::pow(light.y, 1 / GAMMA), std::pow(light.z, 1 / GAMMA)};
@@ -24,18 +24,18 @@ KRMATRIX Box::GetFrame() const
 	return yaw == 0 ? Translation(low) : Translation(-half) * RotationZ(Radians(yaw)) * Translation(low + half);
 }
 
-KRVECTOR3 Box::ToWorld(const KRVECTOR3 &fromLow) const
+KRVECTOR3 Box::ToWorld(KRVECTOR3 fromLow) const
 {
 	return TransformPoint(fromLow, GetFrame());
 }
 
-KRVECTOR3 Box::GetGap(const KRVECTOR3 &point) const
+KRVECTOR3 Box::GetGap(KRVECTOR3 point) const
 {
 	const KRVECTOR3 away = point - GetMiddle(), x = yaw == 0 ? KRVECTOR3{1, 0, 0} : YawDirection(yaw);
 	return KRVECTOR3{std::abs(Dot(away, x)), std::abs(Dot(away, Cross(WORLD_UP, x))), std::abs(away.z)} - size / 2;
 }
 
-bool Box::Contains(const KRVECTOR3 &point, float margin) const
+bool Box::Contains(KRVECTOR3 point, float margin) const
 {
 	const KRVECTOR3 gap = GetGap(point);
 	return gap.x <= margin && gap.y <= margin && gap.z <= margin;
@@ -83,7 +83,7 @@ const NodeLine *Level::FindPlayer() const
 	return found == nodes.end() ? nullptr : &*found;
 }
 
-int Level::FindScene(const KRVECTOR3 &point) const
+int Level::FindScene(KRVECTOR3 point) const
 {
 	constexpr float TOUCH = 0.01f;
 	for (const Room &room : rooms)

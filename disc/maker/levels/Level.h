@@ -19,8 +19,8 @@ struct Surface;
 constexpr float STEP_METRES = 0.3f;     // a man steps over what is no higher
 constexpr float HEADROOM_METRES = 1.7f; // and passes under what is no lower
 
-KRVECTOR3 GetFacing(float yaw);             // 0 faces north
-KRVECTOR3 ToScreen(const KRVECTOR3 &light); // from linear light to the colour that shows it
+KRVECTOR3 GetFacing(float yaw);      // 0 faces north
+KRVECTOR3 ToScreen(KRVECTOR3 light); // from linear light to the colour that shows it
 
 // 0 is x, 1 is y and 2 is z.
 constexpr KRVECTOR3 GetAxis(int axis)
@@ -37,9 +37,9 @@ struct Box
 	KRVECTOR3 GetHigh() const { return low + size; }
 	KRVECTOR3 GetMiddle() const { return low + size * 0.5f; }
 	KRMATRIX GetFrame() const; // its axes, from its low corner
-	KRVECTOR3 ToWorld(const KRVECTOR3 &fromLow) const;
-	KRVECTOR3 GetGap(const KRVECTOR3 &point) const; // how far outside it is along each axis; below 0 for inside
-	bool Contains(const KRVECTOR3 &point, float margin = 0) const;
+	KRVECTOR3 ToWorld(KRVECTOR3 fromLow) const;
+	KRVECTOR3 GetGap(KRVECTOR3 point) const; // how far outside it is along each axis; below 0 for inside
+	bool Contains(KRVECTOR3 point, float margin = 0) const;
 	std::vector<KRVECTOR3> GetFootprint() const; // the four lower corners, counter-clockwise
 };
 
@@ -290,7 +290,7 @@ struct Level
 	const Room *FindOpenRoom() const;
 	const NodeLine *FindPlayer() const; // his spawner; null for a level that is only looked at
 	// The scene that a point lies in, indoors before outdoors; -1 for none.
-	int FindScene(const KRVECTOR3 &point) const;
+	int FindScene(KRVECTOR3 point) const;
 };
 
 } // namespace levels

@@ -69,7 +69,7 @@ KRVECTOR3 Line::Light()
 	return CheckColour(Point());
 }
 
-KRVECTOR3 Line::CheckColour(const KRVECTOR3 &colour)
+KRVECTOR3 Line::CheckColour(KRVECTOR3 colour)
 {
 	if (std::min({colour.x, colour.y, colour.z}) < 0)
 		Blame("a colour cannot be below 0");

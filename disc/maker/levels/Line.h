@@ -56,7 +56,7 @@ public:
 
 private:
 	float Limit(float number);
-	KRVECTOR3 CheckColour(const KRVECTOR3 &colour);
+	KRVECTOR3 CheckColour(KRVECTOR3 colour);
 	Placed GetPlaced();
 	KRVECTOR3 ToColour(const std::string &text);
 

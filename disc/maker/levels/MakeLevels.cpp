@@ -184,8 +184,7 @@ void AddPortals(KRSceneContainer &container, const Level &level, int scene)
 			continue;
 		std::array<KRVECTOR3, 4> corners;
 		std::ranges::transform(GetPortal(hole, side), corners.begin(),
-		                       [&](const KRVECTOR3 &corner)
-		                       { return (corner - hole.box.GetMiddle()) * UNITS_PER_METRE; });
+		                       [&](KRVECTOR3 corner) { return (corner - hole.box.GetMiddle()) * UNITS_PER_METRE; });
 		container.AddPortal((level.GetSceneName(scene) + "_hole" + std::to_string(i)).c_str(), corners,
 		                    Translation(hole.box.GetMiddle() * UNITS_PER_METRE));
 	}

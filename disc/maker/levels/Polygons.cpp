@@ -15,10 +15,10 @@ constexpr float TOUCH = 0.001f; // metres within which two places are one
 // Gives back what lies outside the half space, and keeps the rest.
 Polygon CutOff(Polygon &polygon, const HalfSpace &half)
 {
-	const auto height = [&](const KRVECTOR3 &corner) { return Dot(half.normal, corner) - half.distance; };
-	if (std::ranges::all_of(polygon, [&](const KRVECTOR3 &corner) { return height(corner) < TOUCH; }))
+	const auto height = [&](KRVECTOR3 corner) { return Dot(half.normal, corner) - half.distance; };
+	if (std::ranges::all_of(polygon, [&](KRVECTOR3 corner) { return height(corner) < TOUCH; }))
 		return {};
-	if (std::ranges::all_of(polygon, [&](const KRVECTOR3 &corner) { return height(corner) > -TOUCH; }))
+	if (std::ranges::all_of(polygon, [&](KRVECTOR3 corner) { return height(corner) > -TOUCH; }))
 		return std::exchange(polygon, {});
 
 	Polygon inside, outside;
@@ -44,7 +44,7 @@ Polygon CutOff(Polygon &polygon, const HalfSpace &half)
 class CornerList
 {
 public:
-	KRVECTOR3 Merge(const KRVECTOR3 &corner)
+	KRVECTOR3 Merge(KRVECTOR3 corner)
 	{
 		for (const KRVECTOR3 &known : GetNear(corner, corner))
 			if (Distance(known, corner) < TOUCH)
@@ -54,11 +54,11 @@ public:
 	}
 
 	// In their order from the one end, without the ends
-	Polygon GetBetween(const KRVECTOR3 &from, const KRVECTOR3 &to) const
+	Polygon GetBetween(KRVECTOR3 from, KRVECTOR3 to) const
 	{
 		const KRVECTOR3 along = Normalized(to - from);
 		const float length = Distance(from, to);
-		const auto progress = [&](const KRVECTOR3 &corner) { return Dot(corner - from, along); };
+		const auto progress = [&](KRVECTOR3 corner) { return Dot(corner - from, along); };
 		Polygon between;
 		for (const KRVECTOR3 &corner : GetNear(from, to))
 		{
@@ -71,9 +71,9 @@ public:
 	}
 
 private:
-	static float GetKey(const KRVECTOR3 &corner) { return Dot(corner, {0.8f, 0.55f, 0.2f}); }
+	static float GetKey(KRVECTOR3 corner) { return Dot(corner, {0.8f, 0.55f, 0.2f}); }
 
-	std::span<const KRVECTOR3> GetNear(const KRVECTOR3 &from, const KRVECTOR3 &to) const
+	std::span<const KRVECTOR3> GetNear(KRVECTOR3 from, KRVECTOR3 to) const
 	{
 		const auto [least, most] = std::minmax({GetKey(from), GetKey(to)});
 		return {std::ranges::lower_bound(m_Corners, least - TOUCH, {}, GetKey),
@@ -83,7 +83,7 @@ private:
 	std::vector<KRVECTOR3> m_Corners;
 };
 
-bool IsOnLine(const KRVECTOR3 &point, const KRVECTOR3 &from, const KRVECTOR3 &to)
+bool IsOnLine(KRVECTOR3 point, KRVECTOR3 from, KRVECTOR3 to)
 {
 	return LengthSquared(Cross(point - from, to - from)) <= Square(TOUCH) * DistanceSquared(from, to);
 }
@@ -149,7 +149,7 @@ Volume Extrude(const Polygon &front, float depth)
 	return volume;
 }
 
-bool Contains(const Volume &volume, const KRVECTOR3 &point)
+bool Contains(const Volume &volume, KRVECTOR3 point)
 {
 	return std::ranges::all_of(volume,
 	                           [&](const HalfSpace &half) { return Dot(half.normal, point) < half.distance + TOUCH; });

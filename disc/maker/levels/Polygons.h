@@ -27,7 +27,7 @@ Polygon Reversed(Polygon polygon);
 Volume GetVolume(const Box &box);
 Volume Extrude(const Polygon &front, float depth); // what lies so far behind a polygon
 
-bool Contains(const Volume &volume, const KRVECTOR3 &point);
+bool Contains(const Volume &volume, KRVECTOR3 point);
 Polygon Intersect(Polygon polygon, const Volume &volume); // empty when nothing is left
 std::vector<Polygon> Subtract(const Polygon &polygon, const Volume &volume);
 

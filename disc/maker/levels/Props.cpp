@@ -46,7 +46,7 @@ bool AreTwins(const Polygon &a, const Polygon &b)
 	return std::ranges::is_permutation(a, b);
 }
 
-void HangOnWire(const Mason &mason, const Wire &wire, const KRVECTOR3 &from, const KRVECTOR3 &to, int number)
+void HangOnWire(const Mason &mason, const Wire &wire, KRVECTOR3 from, KRVECTOR3 to, int number)
 {
 	constexpr const char *FLAGS[] = {"teal", "amber", "white", "rose", "green"};
 	constexpr const char *WASHING[] = {"linen", "blue", "white", "straw", "rose"};
@@ -78,7 +78,7 @@ std::vector<PropFace> GetPropFaces(const ShapeLibrary &shapes, const Prop &prop)
 		         twin != faces.end())
 			made.role = twin->role = Face::Role::Thin;
 
-		const auto onFloor = [](const KRVECTOR3 &corner) { return std::abs(corner.z) < 0.005f; };
+		const auto onFloor = [](KRVECTOR3 corner) { return std::abs(corner.z) < 0.005f; };
 		if (!std::ranges::all_of(made.corners, onFloor) || GetAreaNormal(made.corners).z > 0)
 			faces.push_back(std::move(made));
 	}

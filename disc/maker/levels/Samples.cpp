@@ -20,13 +20,13 @@ void Samples::Set(int column, int row, const std::optional<KRVECTOR3> &light)
 	m_Known[row * m_nColumns + column] = light.has_value();
 }
 
-const KRVECTOR3 &Samples::GetNearest(const KRVECTOR2 &place) const
+KRVECTOR3 Samples::GetNearest(KRVECTOR2 place) const
 {
 	return Get(std::clamp(static_cast<int>(place.x / m_vStep.x + 0.5f), 0, m_nColumns - 1),
 	           std::clamp(static_cast<int>(place.y / m_vStep.y + 0.5f), 0, m_nRows - 1));
 }
 
-KRVECTOR3 Samples::GetBetween(const KRVECTOR2 &place) const
+KRVECTOR3 Samples::GetBetween(KRVECTOR2 place) const
 {
 	const float x = place.x / m_vStep.x, y = place.y / m_vStep.y;
 	const int column = std::clamp(static_cast<int>(x), 0, m_nColumns - 2);
@@ -35,7 +35,7 @@ KRVECTOR3 Samples::GetBetween(const KRVECTOR2 &place) const
 	            Lerp(Get(column, row + 1), Get(column + 1, row + 1), x - column), y - row);
 }
 
-void Samples::FillBuried(const KRVECTOR3 &otherwise)
+void Samples::FillBuried(KRVECTOR3 otherwise)
 {
 	constexpr int REACH = 4; // farther in, nothing shows
 	for (int pass = 0; pass < REACH && std::ranges::count(m_Known, 0); ++pass)

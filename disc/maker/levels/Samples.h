@@ -19,11 +19,11 @@ public:
 
 	// None for a sample that is buried in something, where no light says anything about the face
 	void Set(int column, int row, const std::optional<KRVECTOR3> &light);
-	const KRVECTOR3 &Get(int column, int row) const { return m_Light[row * m_nColumns + column]; }
-	const KRVECTOR3 &GetNearest(const KRVECTOR2 &place) const;
-	KRVECTOR3 GetBetween(const KRVECTOR2 &place) const; // bilinear
+	KRVECTOR3 Get(int column, int row) const { return m_Light[row * m_nColumns + column]; }
+	KRVECTOR3 GetNearest(KRVECTOR2 place) const;
+	KRVECTOR3 GetBetween(KRVECTOR2 place) const; // bilinear
 
-	void FillBuried(const KRVECTOR3 &otherwise); // from their neighbours
+	void FillBuried(KRVECTOR3 otherwise); // from their neighbours
 	void Blur();
 
 private:

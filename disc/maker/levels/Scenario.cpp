@@ -29,7 +29,7 @@ namespace
 {
 constexpr float FAR_CLIP = 520; // metres: beyond the hills
 
-KRMATRIX LookAt(const KRVECTOR3 &eye, const KRVECTOR3 &target)
+KRMATRIX LookAt(KRVECTOR3 eye, KRVECTOR3 target)
 {
 	const KRVECTOR3 view = Normalized(target - eye), right = Normalized(Cross(view, WORLD_UP));
 	return MatrixFromRows(right, view, Cross(right, view), eye * UNITS_PER_METRE);
@@ -55,7 +55,7 @@ void AddDaylight(Level &level, const Room &open)
 	constexpr float SUN_SHARE = 0.66f, SKY_SHARE = 0.5f, BACK_SHARE = 0.23f;
 	const Weather &weather = level.weather;
 	const KRVECTOR3 sun = ToScreen(weather.sunLight), sky = ToScreen(weather.skyLight);
-	const auto add = [&](const char *name, const KRVECTOR3 &way, const KRVECTOR3 &colour) {
+	const auto add = [&](const char *name, KRVECTOR3 way, KRVECTOR3 colour) {
 		AddLamp(level, {{open.scene, open.line}, name, open.box.GetMiddle() + way * DISTANCE, colour, RANGE});
 	};
 	add("sunlight", weather.toSun, sun * SUN_SHARE);

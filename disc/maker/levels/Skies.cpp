@@ -30,7 +30,7 @@ constexpr int RIDGE_ROWS = 64;
 
 constexpr float MOON_SIZE = 0.034f, HALO_SIZE = 0.3f; // radians from its middle
 
-KRCOLORVALUE Opaque(const KRVECTOR3 &colour)
+KRCOLORVALUE Opaque(KRVECTOR3 colour)
 {
 	return {colour.x, colour.y, colour.z, 1};
 }
@@ -53,13 +53,13 @@ KRVECTOR3 GetAir(const Weather &weather, float height)
 }
 
 // Long clouds on a level high above; below 0 the sky is clear.
-float GetCloudThickness(const Weather &weather, const KRVECTOR3 &way)
+float GetCloudThickness(const Weather &weather, KRVECTOR3 way)
 {
 	const KRVECTOR3 above = TransformDirection(way / (way.z + 0.14f), RotationZ(0.3f));
 	return Blobs(above.x, above.y / 2.6f, 0.46f, 4, 403) + 0.6f * (weather.cover - 0.62f);
 }
 
-KRVECTOR3 PaintDome(const Weather &weather, const KRVECTOR3 &way)
+KRVECTOR3 PaintDome(const Weather &weather, KRVECTOR3 way)
 {
 	const float height = std::asin(way.z), toSun = Distance(way, weather.toSun);
 	KRVECTOR3 colour = GetAir(weather, height);
@@ -97,7 +97,7 @@ void WriteLayer(DiscWriter &disc, const std::string &name, const Picture &pictur
 	WriteMaterial(disc, name, name, "selfillum 1\nnolightmap 1\n" + more);
 }
 
-Batch::Vertex MakeVertex(float turn, float height, const KRVECTOR2 &texture)
+Batch::Vertex MakeVertex(float turn, float height, KRVECTOR2 texture)
 {
 	const KRVECTOR3 way = GetWay(turn, height);
 	return {way * RADIUS, -way, texture, {}, {}};
@@ -150,7 +150,7 @@ Batch MakeRidges(const std::string &material)
 }
 
 // A square that faces the middle, with its edges so many radians from its own
-std::vector<Batch::Vertex> MakeCard(const KRVECTOR3 &way, float size)
+std::vector<Batch::Vertex> MakeCard(KRVECTOR3 way, float size)
 {
 	constexpr float OVERHEAD = 0.9999f;
 	const KRVECTOR3 right = Normalized(Cross(way, std::abs(way.z) > OVERHEAD ? GetFacing(0) : WORLD_UP));
@@ -175,7 +175,7 @@ void AddStars(Batch &dome, const std::string &material, const Weather &weather)
 }
 
 // A layer of its own, which stays where the light comes from while the stars turn
-Batch MakeMoon(const std::string &material, const KRVECTOR3 &way)
+Batch MakeMoon(const std::string &material, KRVECTOR3 way)
 {
 	Batch moon;
 	moon.Add(0, material, MakeCard(way, HALO_SIZE));

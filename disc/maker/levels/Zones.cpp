@@ -26,7 +26,7 @@ void FillStream(KRVertexBuffer &buffer, KRVertexBufferStreamType type, const std
 }
 
 // Out on the hills the cells grow, for little is in them.
-std::pair<int, int> GetCell(const Level &level, const Face &face, const KRVECTOR3 &place)
+std::pair<int, int> GetCell(const Level &level, const Face &face, KRVECTOR3 place)
 {
 	const Room *open = level.FindOpenRoom();
 	if (!open || face.scene != open->scene)
@@ -42,7 +42,7 @@ std::pair<int, int> GetCell(const Level &level, const Face &face, const KRVECTOR
 }
 
 // Patterns go on from one face to the next, for they are laid from the world's origin.
-KRVECTOR2 GetTexturePlace(const Face &face, const Surface &surface, const KRVECTOR3 &point)
+KRVECTOR2 GetTexturePlace(const Face &face, const Surface &surface, KRVECTOR3 point)
 {
 	if (surface.size > 0)
 		return KRVECTOR2{Dot(point, face.across), -Dot(point, face.up)} * (1 / surface.size);

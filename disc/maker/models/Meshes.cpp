@@ -88,7 +88,7 @@ private:
 	{
 		constexpr float GOLDEN_DEGREES = 137.508f;
 		KRMATRIX around;
-		MatFromNormal(&around, &normal, nullptr);
+		MatFromNormal(&around, normal);
 		float blocked = 0;
 		for (float ray = 0; ray < SHADE_RAYS; ++ray)
 		{

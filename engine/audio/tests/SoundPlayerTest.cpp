@@ -24,7 +24,7 @@ protected:
 	explicit SoundInSpace(float pitch = 500) : studio({{.name = "tone", .pitch = pitch, .loops = true}})
 	{
 		const KRVECTOR3 front{0, 1, 0}, top{0, 0, 1};
-		gAudioManager->SetListenerOrientation(&front, &top);
+		gAudioManager->SetListenerOrientation(front, top);
 		player = Borrow("tone", true);
 		player->Play(false);
 	}

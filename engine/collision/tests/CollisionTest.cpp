@@ -68,7 +68,7 @@ float DistanceTo(const CollisionTriangle &triangle, KRVECTOR3 point)
 	for (int i = 0; i < 3; ++i)
 	{
 		KRVECTOR3 closest;
-		FindClosestPointOnLineSegment(&point, &corners[i], &corners[i + 1], &closest, nullptr);
+		FindClosestPointOnLineSegment(point, corners[i], corners[i + 1], &closest, nullptr);
 		distance = std::min(distance, Length(point - closest));
 	}
 	return distance;

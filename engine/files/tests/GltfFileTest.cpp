@@ -58,7 +58,7 @@ std::string Repeat(const std::string &item, int times)
 
 void ExpectPlace(KRVECTOR3 a, KRVECTOR3 b)
 {
-	EXPECT_LT(Vec3Distance(&a, &b), 1e-4f) << a.x << " " << a.y << " " << a.z;
+	EXPECT_LT(Vec3Distance(a, b), 1e-4f) << a.x << " " << a.y << " " << a.z;
 }
 
 TEST(GltfFile, ReadsWhatItWrote)

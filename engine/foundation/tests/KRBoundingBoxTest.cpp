@@ -7,7 +7,7 @@
 
 namespace
 {
-void ExpectBox(const KRBoundingBox &box, const KRVECTOR3 &min, const KRVECTOR3 &max)
+void ExpectBox(const KRBoundingBox &box, KRVECTOR3 min, KRVECTOR3 max)
 {
 	EXPECT_EQ(box.min, min);
 	EXPECT_EQ(box.max, max);
@@ -19,19 +19,19 @@ TEST(KRBoundingBox, HoldsWhatItIsGiven)
 	const KRVECTOR3 points[] = {{1, 5, -2}, {3, -1, 0}, {2, 2, 2}};
 	KRBoundingBox box(points, 3);
 	ExpectBox(box, {1, -1, -2}, {3, 5, 2});
-	const KRBoundingBox upsideDown(&points[2], &points[0]);
-	KRBoundingBox merged(&points[1], &points[1]);
+	const KRBoundingBox upsideDown(points[2], points[0]);
+	KRBoundingBox merged(points[1], points[1]);
 	merged.Merge(&upsideDown);
 	ExpectBox(merged, {1, -1, -2}, {3, 5, 2});
 
 	const KRVECTOR3 origin, right{1, 0, 0};
-	box.CalculateExtrudedRadius(&origin, 1, &right, 5);
+	box.CalculateExtrudedRadius(origin, 1, right, 5);
 	ExpectBox(box, {-1, -1, -1}, {5, 1, 1});
-	box.CalculateExtrudedRadius(&origin, 1, &right, 0.5f);
+	box.CalculateExtrudedRadius(origin, 1, right, 0.5f);
 	ExpectBox(box, {-1, -1, -1}, {1, 1, 1});
 
 	const KRVECTOR3 low{-1, -2, -2}, high{1, 2, 2};
-	box.Init(&low, &high);
+	box.Init(low, high);
 	EXPECT_FLOAT_EQ(box.GetRadius(), 3);
 	KRVECTOR3 corners[8];
 	box.GetGeometry(corners);

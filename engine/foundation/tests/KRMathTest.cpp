@@ -26,9 +26,9 @@ KRVECTOR3 RandomDirection()
 	return direction;
 }
 
-testing::AssertionResult IsNear(const KRVECTOR3 &a, const KRVECTOR3 &b, float tolerance = 1e-5f)
+testing::AssertionResult IsNear(KRVECTOR3 a, KRVECTOR3 b, float tolerance = 1e-5f)
 {
-	if (Vec3NearEqual(&a, &b, tolerance))
+	if (Vec3NearEqual(a, b, tolerance))
 		return testing::AssertionSuccess();
 	return testing::AssertionFailure() << a.x << ", " << a.y << ", " << a.z << " is not " << b.x << ", " << b.y << ", "
 	                                   << b.z;
@@ -61,7 +61,7 @@ TEST(KRMath, QuaternionsComeBackFromTheirMatrices)
 		const KRVECTOR3 axis = i % 2 ? RandomDirection() : axes[i / 2 % 7];
 		const float angle = i % 3 ? halfTurns[i % 7] : RandomNumber(-2 * PI, 2 * PI);
 		KRMATRIX rotation, back;
-		MatRotationAxis(&rotation, &axis, angle);
+		MatRotationAxis(&rotation, axis, angle);
 		KRQUATERNION q;
 		QuatRotationMatrix(&q, &rotation);
 		MatRotationQuaternion(&back, &q);
@@ -77,7 +77,7 @@ TEST(KRMath, SlerpTurnsEvenlyAndTheShorterWay)
 	const auto turn = [&axis](float angle)
 	{
 		KRMATRIX m;
-		MatRotationAxis(&m, &axis, angle);
+		MatRotationAxis(&m, axis, angle);
 		KRQUATERNION q;
 		QuatRotationMatrix(&q, &m);
 		return q;
@@ -92,7 +92,7 @@ TEST(KRMath, SlerpTurnsEvenlyAndTheShorterWay)
 			QuatSlerp(&between, &from, &end, 0.25f);
 			KRMATRIX result, expected;
 			MatRotationQuaternion(&result, &between);
-			MatRotationAxis(&expected, &axis, 0.5f + whole / 4);
+			MatRotationAxis(&expected, axis, 0.5f + whole / 4);
 			EXPECT_TRUE(IsNear(result, expected));
 		}
 }
@@ -149,9 +149,9 @@ TEST(KRMath, CameraSeesKnownPointsInTheirPlaces)
 	const KRVECTOR3 corner{16, 3, 5};
 	const KRVECTOR3 behind{10, -4, 2};
 	KRVECTOR3 point{7, 7, 7};
-	EXPECT_FALSE(Vec3PerspTransformCoord(&point, &behind, &both, 0));
+	EXPECT_FALSE(Vec3PerspTransformCoord(&point, behind, &both, 0));
 	EXPECT_EQ(point.x, 7);
-	EXPECT_TRUE(Vec3PerspTransformCoord(&point, &corner, &both, 0));
+	EXPECT_TRUE(Vec3PerspTransformCoord(&point, corner, &both, 0));
 	EXPECT_TRUE(IsNear(point, {1, 1, 1}));
 }
 
@@ -162,7 +162,7 @@ TEST(KRMath, InverseUndoesAPlacement)
 	{
 		const KRVECTOR3 axis = RandomDirection();
 		KRMATRIX placement, inverse, both;
-		MatRotationAxis(&placement, &axis, RandomNumber(-PI, PI));
+		MatRotationAxis(&placement, axis, RandomNumber(-PI, PI));
 		for (float &element : placement.m[i % 3])
 			element *= 2; // stretched along one axis
 		MatTranslate(&placement, RandomPoint(100));
@@ -205,21 +205,21 @@ TEST(KRMath, FramesStandUprightOnTheirAxis)
 	{
 		const KRVECTOR3 axis = RandomDirection();
 		KRMATRIX frame, transposed, both;
-		MatFromNormal(&frame, &axis, nullptr);
+		MatFromNormal(&frame, axis);
 		MatTranspose(&transposed, &frame);
 		MatMultiply(&both, &frame, &transposed);
 		ASSERT_TRUE(IsNear(both, KRMATRIX()));
 		ASSERT_TRUE(IsNear(Turned({0, 0, 1}, frame), axis));
 
-		MatFromXAxis(&frame, &axis, &position);
+		MatFromXAxis(&frame, axis, position);
 		ASSERT_TRUE(IsNear(Turned({1, 0, 0}, frame), axis + position));
 	}
 
 	const KRVECTOR3 x{1, 0, 0};
 	KRMATRIX m;
-	MatFromNormal(&m, &x, nullptr);
+	MatFromNormal(&m, x);
 	EXPECT_TRUE(IsNear(m, {{{0, 1, 0, 0}, {0, 0, 1, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}}}));
-	MatFromXAxis(&m, &x, nullptr);
+	MatFromXAxis(&m, x);
 	EXPECT_TRUE(IsNear(m, {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, 0}, {0, 0, 0, 1}}}));
 }
 
@@ -263,19 +263,19 @@ TEST(KRMath, ParallelVectorsHaveAnAngle)
 	{
 		const KRVECTOR3 a = RandomPoint(3);
 		const KRVECTOR3 b = a * RandomNumber(0.5f, 2);
-		ASSERT_LT(Vec3Angle(&a, &b), 1e-2f); // which no NaN is
+		ASSERT_LT(Vec3Angle(a, b), 1e-2f); // which no NaN is
 	}
 	const KRVECTOR2 right{1, 0}, up{0, 1}, left{-1, 0};
-	EXPECT_FLOAT_EQ(Vec2AngleClamp(&right, &up), PI / 2);
-	EXPECT_FLOAT_EQ(Vec2AngleClamp(&up, &right), -PI / 2);
-	EXPECT_FLOAT_EQ(Vec2AngleClamp(&right, &left), -PI);
+	EXPECT_FLOAT_EQ(Vec2AngleClamp(right, up), PI / 2);
+	EXPECT_FLOAT_EQ(Vec2AngleClamp(up, right), -PI / 2);
+	EXPECT_FLOAT_EQ(Vec2AngleClamp(right, left), -PI);
 }
 
 TEST(KRMath, PlanesHoldTheirPoints)
 {
 	const KRVECTOR3 a{1, 0, 2}, b{3, 1, 2}, c{0, 4, 2};
 	KRPLANE plane;
-	PlaneFromPoints(&plane, &a, &b, &c);
+	PlaneFromPoints(&plane, a, b, c);
 	EXPECT_TRUE(IsNear(KRVECTOR3{plane.a, plane.b, plane.c}, {0, 0, 1}));
 	EXPECT_FLOAT_EQ(plane.d, -2);
 
@@ -291,7 +291,7 @@ TEST(KRMath, PlanesHoldTheirPoints)
 TEST(KRMath, LimbEndsOnItsTarget)
 {
 	KRSeedRand(6);
-	const auto reach = [](const KRVECTOR3 &root, const KRVECTOR3 &joint, const KRVECTOR3 &end, const KRVECTOR3 &target)
+	const auto reach = [](KRVECTOR3 root, KRVECTOR3 joint, KRVECTOR3 end, KRVECTOR3 target)
 	{
 		KRMATRIX rootRotation, jointRotation;
 		ComputeRotationOffsets(root, joint, end, target, rootRotation, jointRotation);
@@ -325,17 +325,17 @@ TEST(KRMath, ClosestPoints)
 	{
 		KRVECTOR3 closest;
 		float t = 99, squared;
-		EXPECT_TRUE(FindClosestPointOnLineSegment(&point, &start, &end, &closest, &t));
+		EXPECT_TRUE(FindClosestPointOnLineSegment(point, start, end, &closest, &t));
 		EXPECT_TRUE(IsNear(closest, onSegment));
 		EXPECT_EQ(t, expectedT == 0.5f ? 0.5f : 99); // untouched where an end is the closest
-		EXPECT_TRUE(FindClosestPointOnInfiniteLine(&point, &start, &end, &closest, &t, &squared));
+		EXPECT_TRUE(FindClosestPointOnInfiniteLine(point, start, end, &closest, &t, &squared));
 		EXPECT_TRUE(IsNear(closest, {point.x, 0, 0}));
 		EXPECT_FLOAT_EQ(t, expectedT);
 		EXPECT_FLOAT_EQ(squared, 4);
 	}
 	KRVECTOR3 closest;
-	EXPECT_TRUE(FindClosestPointOnLineSegment(&end, &start, &start, &closest, nullptr));
-	EXPECT_FALSE(FindClosestPointOnInfiniteLine(&end, &start, &start, &closest, nullptr, nullptr));
+	EXPECT_TRUE(FindClosestPointOnLineSegment(end, start, start, &closest, nullptr));
+	EXPECT_FALSE(FindClosestPointOnInfiniteLine(end, start, start, &closest, nullptr, nullptr));
 	EXPECT_TRUE(IsNear(closest, start));
 }
 
@@ -357,7 +357,7 @@ TEST(KRMath, SegmentsCrossSeenFromAbove)
 	for (const auto &[what, a0, a1, b0, b1, crosses] : cases)
 	{
 		KRVECTOR3 point;
-		EXPECT_EQ(SegmentIntersectsSegment(&a0, &a1, &b0, &b1, &point, nullptr, nullptr, false), crosses) << what;
+		EXPECT_EQ(SegmentIntersectsSegment(a0, a1, b0, b1, &point, nullptr, nullptr, false), crosses) << what;
 		if (crosses)
 		{
 			EXPECT_TRUE(IsNear(point, {1, 1, 0})) << what;

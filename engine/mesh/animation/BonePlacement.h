@@ -41,7 +41,7 @@ inline BonePlacement Mix(const BonePlacement &a, const BonePlacement &b, float s
 inline KRMATRIX ToMatrix(const BonePlacement &placement)
 {
 	KRMATRIX matrix;
-	MatPosRotQuaternion(&matrix, &placement.rotation, &placement.position);
+	MatPosRotQuaternion(&matrix, &placement.rotation, placement.position);
 	return matrix;
 }
 

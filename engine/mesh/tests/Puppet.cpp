@@ -35,7 +35,7 @@ KRMATRIX GetMovement(const std::string &clip, const GltfJoint &joint, float seco
 	const float phase = float(clip[0] + clip[1] * 3 + joint.name.back()) + 2 * PI * seconds;
 	const KRVECTOR3 axis = Normalized({1, float(joint.name.size() % 3), float(clip.size() % 2)});
 	KRMATRIX matrix;
-	MatRotationAxis(&matrix, &axis, 0.3f * std::sin(phase));
+	MatRotationAxis(&matrix, axis, 0.3f * std::sin(phase));
 	matrix.SetPos(joint.position + (joint.parent < 0 ? KRVECTOR3{1, 0, 2} * std::cos(phase) : KRVECTOR3{}));
 	return matrix;
 }

@@ -352,7 +352,7 @@ void XFont::AddQuad(const Drawn &drawn, float x, float y) const
 	page.corners.insert(page.corners.end(), {topLeft, bottomLeft, bottomRight, bottomRight, topRight, topLeft});
 }
 
-void XFont::DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t colour, uint32_t flags)
+void XFont::DrawText3D(KRVECTOR3 position, const char *text, uint32_t colour, uint32_t flags)
 {
 	KRVECTOR3 point = position;
 	Vec3TransformCoord(&point, &gKRRenderer->GetViewProjection());

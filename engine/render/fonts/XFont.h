@@ -51,7 +51,7 @@ public:
 	// nothing is cut at it. Colours are 0xRRGGBBAA.
 	void DrawText(const char *text, int32_t length, const KRFLOATRECT &rectangle, uint32_t flags, uint32_t colour);
 	// The same at a point of the world, unless that lies behind the far plane.
-	void DrawText3D(const KRVECTOR3 &position, const char *text, uint32_t colour, uint32_t flags);
+	void DrawText3D(KRVECTOR3 position, const char *text, uint32_t colour, uint32_t flags);
 
 private:
 	friend class XFontManager;

@@ -277,7 +277,7 @@ void BaseMaterial::SetupScreenPass(uint32_t color)
 	renderer.SetRenderState(KRRENDERSTATE_DESTBLEND, GXBlendInverseSourceAlpha);
 }
 
-uint32_t BaseMaterial::ToColorWord(const KRVECTOR4 &color)
+uint32_t BaseMaterial::ToColorWord(KRVECTOR4 color)
 {
 	uint32_t word = 0;
 	for (float channel : {color.x, color.y, color.z, color.w})

@@ -78,7 +78,7 @@ public:
 	virtual bool IsBlended() const { return HasFlag(KRMATERIAL_ALPHABLEND | KRMATERIAL_FIRE); }
 	void SetFlag(uint32_t flag, bool on) { m_dwFlags = on ? m_dwFlags | flag : m_dwFlags & ~flag; }
 
-	static uint32_t ToColorWord(const KRVECTOR4 &color); // 0xRRGGBBAA
+	static uint32_t ToColorWord(KRVECTOR4 color); // 0xRRGGBBAA
 
 protected:
 	virtual bool ParseChunk(const std::string &key, TextReader &text); // takes its values; false for an unknown key

@@ -105,7 +105,7 @@ TEST_F(RenderUtilityTest, ShapesStandInTheSceneOrShowThroughIt)
 	KRMATRIX ahead;
 	MatTranslate(&ahead, 0, 0, -100);
 	const KRVECTOR3 low = {-10, -10, -2}, high = {30, 10, 2};
-	m_pUtility->DrawBoundingBox(&ahead, KRBoundingBox(&low, &high), 0xFF0000FF, 0x19001B);
+	m_pUtility->DrawBoundingBox(&ahead, KRBoundingBox(low, high), 0xFF0000FF, 0x19001B);
 	EXPECT_EQ(m_Picture.Middle(), RED);
 	EXPECT_EQ(GXPeekPixel(320 + 150, 228), RED);
 	EXPECT_EQ(GXPeekPixel(320 - 100, 228), BLACK);

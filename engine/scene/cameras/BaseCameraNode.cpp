@@ -102,7 +102,7 @@ int32_t BaseCameraNode::Refresh(KRAbsoluteTime now)
 	FindNearestPortal();
 	Shake();
 	gAudioManager->SetListenerPosition(m_vPosition.x, m_vPosition.y, m_vPosition.z);
-	gAudioManager->SetListenerOrientation(&m_vView, &m_vUp);
+	gAudioManager->SetListenerOrientation(m_vView, m_vUp);
 	return REFRESH_DONE;
 }
 

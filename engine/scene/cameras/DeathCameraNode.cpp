@@ -94,7 +94,7 @@ void DeathCameraNode::TurnToKiller(KRAbsoluteTime now)
 	KRQUATERNION rotation;
 	KRMATRIX placement;
 	QuatSlerp(&rotation, &m_Turn->from, &m_Turn->to, share);
-	MatPosRotQuaternion(&placement, &rotation, &position);
+	MatPosRotQuaternion(&placement, &rotation, position);
 	SetTransform(placement);
 	if (ViewPortField *view = m_pView.Get())
 		view->SetFOVX(Lerp(m_fSavedFOV, m_Turn->fZoomedFOV, GetProgress(now, ZOOM_DELAY, ZOOM_DURATION)));

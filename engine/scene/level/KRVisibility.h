@@ -40,7 +40,7 @@ public:
 
 	const KRMATRIX &GetProjection() const { return m_Projection; }
 	const KRMATRIX &GetView() const { return m_View; }
-	const KRVECTOR3 &GetEye() const { return m_vEye; }
+	KRVECTOR3 GetEye() const { return m_vEye; }
 	const KRVIEWPORT &GetMasterViewport() const { return m_MasterViewport; } // the whole view on the display
 	KRVIEWPORT GetViewport() const;                                          // the region on the display
 	ViewPortField *GetMasterView() const { return m_pMasterView; }           // only while that view is drawn

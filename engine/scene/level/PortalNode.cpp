@@ -133,7 +133,7 @@ void PortalNode::UpdatePlanesAndRadius()
 		radius = std::max(radius, Length(m_LocalCorners[i]));
 	}
 	SetBSRadius(radius);
-	PlaneFromPoints(&m_FacePlane, &m_WorldCorners[0], &m_WorldCorners[1], &m_WorldCorners[2]);
+	PlaneFromPoints(&m_FacePlane, m_WorldCorners[0], m_WorldCorners[1], m_WorldCorners[2]);
 	CalculateConstraintPlanes();
 }
 
@@ -142,7 +142,7 @@ void PortalNode::CalculateConstraintPlanes()
 	for (size_t i = 0; i < m_WorldCorners.size(); ++i)
 	{
 		const KRVECTOR3 outside = m_WorldCorners[i] + GetFaceNormal();
-		PlaneFromPoints(&m_EdgePlanes[i], &m_WorldCorners[i], &outside, &m_WorldCorners[(i + 1) % 4]);
+		PlaneFromPoints(&m_EdgePlanes[i], m_WorldCorners[i], outside, m_WorldCorners[(i + 1) % 4]);
 	}
 }
 

@@ -141,7 +141,7 @@ void SoundNode::ChoosePosition()
 	if (m_bRandom)
 		place +=
 		    KRVECTOR3{RandomShare() - 0.5f, RandomShare() - 0.5f, HEIGHT_SPREAD * (RandomShare() - 0.5f)} * m_fMinRange;
-	if (Vec3NAN(&place))
+	if (Vec3NAN(place))
 		place = {};
 	if (m_pPlayer)
 		m_pPlayer->SetPosition(place.x, place.y, place.z);

@@ -45,10 +45,9 @@ std::vector<KRVECTOR3> FindCuts(const OutlineEdge &edge, const std::vector<Outli
 
 void AddOnce(std::vector<OutlineEdge> &border, const OutlineEdge &piece)
 {
-	const auto isSame = [&](const OutlineEdge &other)
-	{
-		return Vec3NearEqual(&other.from, &piece.from, 2 * SAME_PLACE) &&
-		       Vec3NearEqual(&other.to, &piece.to, 2 * SAME_PLACE);
+	const auto isSame = [&](const OutlineEdge &other) {
+		return Vec3NearEqual(other.from, piece.from, 2 * SAME_PLACE) &&
+		       Vec3NearEqual(other.to, piece.to, 2 * SAME_PLACE);
 	};
 	if (std::ranges::none_of(border, isSame))
 		border.push_back(piece);

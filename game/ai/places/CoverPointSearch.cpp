@@ -146,7 +146,7 @@ CoverPoint *CoverPointManager::GetNearestCoverPointInCone(KRVECTOR3 position, co
 	       [&](const CoverPoint &point)
 	       {
 		       const KRVECTOR3 back = position - point.position;
-		       return Degrees(Vec3Angle(&back, &coneDirection)) < maxDegrees &&
+		       return Degrees(Vec3Angle(back, coneDirection)) < maxDegrees &&
 		              IsWithinCone(point, Normalized(threat - point.position));
 	       });
 	return FindBest(points, maxDistance, DistanceFrom(position));

@@ -117,7 +117,7 @@ const KRMATRIX &FirstPerson::CalculateFirstPersonMatrix()
 	}
 	const KRVECTOR3 right = Cross(ahead, WORLD_UP);
 	KRMATRIX tilt;
-	MatRotationAxis(&tilt, &m_Tilt.m_vDamageTiltAxis, m_Tilt.m_fDamageTiltAngle);
+	MatRotationAxis(&tilt, m_Tilt.m_vDamageTiltAxis, m_Tilt.m_fDamageTiltAngle);
 	return m_matFirstPerson = MatrixFromRows(right, look, Cross(right, look)) * tilt;
 }
 

@@ -51,7 +51,7 @@ std::optional<RoadPosition> RoadManager::GetClosestRoadPosition(int32_t roadPoin
 		if (!end)
 			break;
 		KRVECTOR3 closest = begin->position;
-		FindClosestPointOnLineSegment(&feet, &begin->position, &end->position, &closest, nullptr);
+		FindClosestPointOnLineSegment(feet, begin->position, end->position, &closest, nullptr);
 		if (nearest && Distance(closest, feet) >= Distance(nearest->position, feet))
 			continue;
 		const IntersectionPoint *mouth = GetIntersectionPoint(begin->intersection, begin->intersectionPoint);

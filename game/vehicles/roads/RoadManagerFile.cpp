@@ -179,7 +179,7 @@ void RoadManager::LinkRoadsToTransfers(IntersectionPoint &first, IntersectionPoi
 	const auto offMouth = [&](int32_t road)
 	{
 		KRVECTOR3 closest = first.position;
-		FindClosestPointOnLineSegment(&m_Roads[road].position, &first.position, &second.position, &closest, nullptr);
+		FindClosestPointOnLineSegment(m_Roads[road].position, first.position, second.position, &closest, nullptr);
 		return Distance(closest, m_Roads[road].position);
 	};
 	int32_t road = GetRoadPoint(first.roadIndex) ? first.roadIndex : NO_POINT;

@@ -213,7 +213,7 @@ TEST(GroundVehicle, ItsFileSurvivesDamage)
 		                     for (int step = 0; step < 5; ++step)
 			                     file.dynamics.Process(&scene.GetScene(), VehicleDynamics::LONGEST_STEP);
 		                     const KRVECTOR3 position = file.dynamics.GetPosition();
-		                     EXPECT_FALSE(Vec3NAN(&position));
+		                     EXPECT_FALSE(Vec3NAN(position));
 	                     });
 }
 

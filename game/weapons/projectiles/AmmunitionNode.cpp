@@ -129,7 +129,7 @@ void AmmunitionNode::SetPos(KRVECTOR3 position, bool movePhysics)
 		return;
 
 	const KRVECTOR3 direction = Normalized(way);
-	MatFromXAxis(&m_World, &direction, &position);
+	MatFromXAxis(&m_World, direction, position);
 	m_World = MatrixFromRows(way * STRETCH_PER_UNIT, m_World.GetRow(1), m_World.GetRow(2), position);
 	SetBSRadius(Length(way));
 }
@@ -164,7 +164,7 @@ void AmmunitionNode::EndTrail()
 KRMATRIX AmmunitionNode::OnSurface(KRVECTOR3 point, KRVECTOR3 normal)
 {
 	KRMATRIX place;
-	MatFromNormal(&place, &normal, &point);
+	MatFromNormal(&place, normal, point);
 	return place;
 }
 

@@ -206,7 +206,7 @@ public:
 	{
 	}
 
-	int GetRed(const KRVECTOR3 &point) const
+	int GetRed(KRVECTOR3 point) const
 	{
 		for (const Face &face : m_Faces)
 		{

@@ -75,7 +75,7 @@ std::optional<KRVECTOR3> FindLanding(const Level &level, const std::vector<Regio
 }
 
 // Whether nothing solid is at this place, in metres
-bool IsFree(const Level &level, const KRVECTOR3 &place)
+bool IsFree(const Level &level, KRVECTOR3 place)
 {
 	if (std::ranges::any_of(level.holes, [&](const Hole &hole) { return hole.box.Contains(place); }))
 		return true;

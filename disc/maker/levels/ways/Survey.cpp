@@ -16,7 +16,7 @@ namespace levels
 namespace
 {
 // The line that has put something where a man would stand, or 0
-int FindObstacle(const Level &level, const KRVECTOR3 &feet)
+int FindObstacle(const Level &level, KRVECTOR3 feet)
 {
 	const int scene = FindSceneAbove(level, feet * UNITS_PER_METRE);
 	const auto blocks = [&](const Box &box)
