@@ -49,6 +49,18 @@ constexpr AnimStateRow ROWS[] = {
 	{STATE_DEAD,              DEAD,          STATE_NONE,           NO},
 };
 
+constexpr bool IsListed(ANIMATION_STATE state)
+{
+	return std::ranges::count(ROWS, state, &AnimStateRow::nState) == 1;
+}
+static_assert(std::ranges::all_of(ROWS,
+                                  [](const AnimStateRow &row)
+                                  {
+	                                  return IsListed(row.nState) &&
+	                                         (row.nOtherStance == STATE_NONE || IsListed(row.nOtherStance));
+                                  }),
+              "a state has no row, or two");
+
 constexpr GripChange GRIP_CHANGES[] = {
 	{STATE_ASSAULT_IDLE,     STATE_M203_IDLE,    STATE_M203_IDLE,         198},
 	{STATE_M203_IDLE,        STATE_ASSAULT_IDLE, STATE_ASSAULT_IDLE,      199},

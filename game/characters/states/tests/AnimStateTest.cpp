@@ -3,16 +3,26 @@
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/script/Words.h"
 #include "game/characters/states/AnimStateTable.h"
+#include "game/weapons/WeaponFamily.h"
 #include "tests/TestScene.h"
 
 #include <gtest/gtest.h>
 
+#include <set>
+#include <vector>
+
 namespace
 {
 
-constexpr ANIMATION_STATE WEAPONS[] = {STATE_ASSAULT_IDLE, STATE_M203_IDLE,    STATE_AK74_IDLE,   STATE_M16_IDLE,
-                                       STATE_HEAVY_IDLE,   STATE_PISTOL_IDLE,  STATE_RPK_IDLE,    STATE_SVD_IDLE,
-                                       STATE_RPG_IDLE,     STATE_SHOTGUN_IDLE, STATE_GRENADE_IDLE};
+// As all weapons are held, a new one too
+const std::vector<ANIMATION_STATE> WEAPONS = []
+{
+	std::set<ANIMATION_STATE> states = {STATE_M203_IDLE};
+	for (const WeaponFamily &family : GetWeaponFamilies())
+		if (family.posture != STATE_NONE)
+			states.insert(family.posture);
+	return std::vector(states.begin(), states.end());
+}();
 
 // The soldier's skeleton with a posture and nothing else. It notes what its animations tell it, but for the steps.
 class Figure : public SkinnedMeshNode
@@ -95,6 +105,18 @@ TEST_F(AnimState, EveryWeaponIsReachedFromEveryOtherStandingAndLying)
 				EXPECT_EQ(man.GetSlots().second, GetAnimStateRow(state.GetState()).nIdle);
 				EXPECT_TRUE(state.CanFire());
 			}
+}
+
+TEST_F(AnimState, EveryWeaponHasTheClipsOfItsRows)
+{
+	for (ANIMATION_STATE standing : WEAPONS)
+		for (ANIMATION_STATE held : {standing, GetAnimStateRow(standing).nOtherStance})
+		{
+			const AnimStateRow &row = GetAnimStateRow(held);
+			for (CHAR_ANIM_ID slot : {row.nIdle, row.nFire, row.nFireUp, row.nFireDown, row.nEquip, row.nUnequip,
+			                          row.nReload, row.nMelee, row.nTaunt})
+				EXPECT_TRUE(slot == ANIM_NONE || man.GetAnimationLength(slot) > 0) << held << " has no clip " << slot;
+		}
 }
 
 TEST_F(AnimState, ThePostureChoosesTheSlots)
