@@ -40,7 +40,8 @@ Node *BoneNode::Duplicate(const char *name, const KRVECTOR3 *offset, Node *targe
 
 Node *BoneNode::AddNodeForCopy(const char *className, const char *name) const
 {
-	return gEnvironment->AddNode(className, GetNameForCopy(name), GetScene());
+	return gEnvironment->AddNode(GetClassName().empty() ? className : GetClassName().c_str(), GetNameForCopy(name),
+	                             GetScene());
 }
 
 void BoneNode::SetTransform(const KRMATRIX &world, bool movePhysics)

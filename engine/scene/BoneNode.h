@@ -135,7 +135,8 @@ public:
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 protected:
-	// For Duplicate: the target, or else a new node of the class. Null when that cannot be had.
+	// For Duplicate: the target, or else a new node of our class. The name is for one that was not made by its class's.
+	// Null when that cannot be had.
 	template <class Copy>
 	Copy *MakeCopy(const char *className, const char *name, Node *target) const
 	{

@@ -49,8 +49,7 @@ void WeaponNode::Init(const char *name, bool registerName)
 
 Node *WeaponNode::Duplicate(const char *name, const KRVECTOR3 *offset, Node *target)
 {
-	const char *className = GetClassName().empty() ? "weapon" : GetClassName().c_str();
-	WeaponNode *copy = MakeCopy<WeaponNode>(className, name, target);
+	WeaponNode *copy = MakeCopy<WeaponNode>("weapon", name, target);
 	if (!copy)
 		return nullptr;
 	KRSceneContainer *scene = GetScene() ? GetScene() : copy->GetScene();

@@ -48,8 +48,7 @@ void AmmunitionNode::Init(const char *name, bool registerName)
 
 Node *AmmunitionNode::Duplicate(const char *name, const KRVECTOR3 *offset, Node *target)
 {
-	const char *className = GetClassName().empty() ? "ammunition" : GetClassName().c_str();
-	AmmunitionNode *copy = MakeCopy<AmmunitionNode>(className, name, target);
+	AmmunitionNode *copy = MakeCopy<AmmunitionNode>("ammunition", name, target);
 	if (!copy)
 		return nullptr;
 	MeshNode::Duplicate(name, offset, copy);
