@@ -4,6 +4,7 @@
 #include "engine/foundation/Complaint.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstdio>
 
 namespace
@@ -80,11 +81,11 @@ Chunks Chunks::Setting(std::string_view key, std::string_view values)
 
 bool Chunks::Meet(ChunkName name)
 {
-	const bool isMeant = m_Record.GetFile() ? name.number == m_nNumber : !m_Key.empty() && m_Key == name.key;
-	if (m_bListed || !isMeant)
-		return false;
-	m_bListed = true;
-	return true;
+	const bool isMeant =
+	    m_Record.GetFile() ? name.number != NO_CHUNK && name.number == m_nNumber : !m_Key.empty() && m_Key == name.key;
+	assert(!isMeant || !m_bListed); // two chunks of a class, or of it and its base, share a number or a key
+	m_bListed |= isMeant;
+	return isMeant;
 }
 
 bool Chunks::Check()

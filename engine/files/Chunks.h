@@ -53,7 +53,16 @@ private:
 	bool m_bWhole = true;
 };
 
+constexpr uint32_t NO_CHUNK = 0; // for a key that only level descriptions have
+
 // A chunk's number, and the key by which a level description sets it.
+//
+// The upper half of a number belongs to one class (0x3 to Node, 0x7 to TriggerNode), and the lower half counts its
+// chunks from 1. A new class takes the next upper half after those in use, which this lists:
+//
+//     git grep -hoE '0x[0-9A-F]+0001\b' engine game | sort -u
+//
+// Levels are stored with these numbers, so a number never changes, and that of a chunk that is gone stays free.
 struct ChunkName
 {
 	constexpr ChunkName(uint32_t chunk, const char *name = "") : number(chunk), key(name) {}
@@ -100,6 +109,8 @@ public:
 	{
 		if (IsSaving())
 		{
+			if (name.number == NO_CHUNK)
+				return false;
 			const ChunkWriter chunk(*m_Record.GetFile(), name.number);
 			list(m_Record);
 			return false;

@@ -99,14 +99,18 @@ void LightNode::ListChunks(Chunks &chunks)
 // A chunk for each key, which begins with the key's number. A light that has any runs through them for ever.
 void LightNode::ListIntervals(Chunks &chunks)
 {
-	for (uint32_t i = 0; i < m_aIntervals.size(); ++i)
+	const auto list = [&chunks](uint32_t &index, LightIntervalInfo &key) {
+		return chunks({CHUNK_INTERVAL, "key"}, index, key.fTime, key.color, key.fRange, key.vAttenuation);
+	};
+	uint32_t index = 0;
+	if (chunks.IsSaving())
 	{
-		uint32_t index = i;
-		LightIntervalInfo key = m_aIntervals[i];
-		if (!chunks.SavedIf(m_bAnimating, {CHUNK_INTERVAL, "key"}, index, key.fTime, key.color, key.fRange,
-		                    key.vAttenuation) ||
-		    index >= m_aIntervals.size())
-			continue;
+		for (; m_bAnimating && index < m_aIntervals.size(); ++index)
+			list(index, m_aIntervals[index]);
+		return;
+	}
+	if (LightIntervalInfo key; list(index, key) && index < m_aIntervals.size())
+	{
 		m_aIntervals[index] = key;
 		m_nLoopsLeft = FOR_EVER;
 		m_bAnimating = true;

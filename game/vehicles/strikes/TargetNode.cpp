@@ -18,8 +18,7 @@ enum : uint32_t
 	CHUNK_EXTENTS = 0x170001,
 	CHUNK_KINDS,
 	CHUNK_PATH_POINT,
-	CHUNK_SCRIPT,
-	NO_CHUNK = 0 // for a key of level descriptions alone
+	CHUNK_SCRIPT
 };
 
 constexpr int32_t STRIKE_FROM_THE_AIR = STRIKE_BY_HELICOPTER | STRIKE_BY_AIRCRAFT;
@@ -163,7 +162,7 @@ void TargetNode::ListChunks(Chunks &chunks)
 	BoneNode::ListChunks(chunks);
 	chunks(CHUNK_EXTENTS, m_Length.fValue, m_Length.fMost, m_Length.fLeast, m_PickRadius.fValue, m_PickRadius.fMost,
 	       m_PickRadius.fLeast);
-	chunks.SavedIf(false, {NO_CHUNK, "radius"}, m_PickRadius.fValue);
+	chunks({NO_CHUNK, "radius"}, m_PickRadius.fValue);
 	chunks({CHUNK_KINDS, "kinds"}, m_nKinds);
 	chunks(CHUNK_PATH_POINT, m_nPathPoint);
 	chunks({CHUNK_SCRIPT, "script"}, FixedText(m_sScript, STORED_NAME_SIZE));
