@@ -36,8 +36,11 @@ bool Record::TakeBytes(void *bytes, uint32_t size)
 	m_bFailed |= !m_pFile;
 	if (m_bFailed)
 		return false;
-	if (size != 0)
-		m_bFailed = (m_bLoading ? m_pFile->Read(bytes, size, 1) : m_pFile->Write(bytes, size, 1)) != 1;
+	if (size == 0)
+		return m_bLoading;
+	if (m_WriteHead)
+		std::exchange(m_WriteHead, nullptr)();
+	m_bFailed = (m_bLoading ? m_pFile->Read(bytes, size, 1) : m_pFile->Write(bytes, size, 1)) != 1;
 	return m_bLoading && !m_bFailed;
 }
 

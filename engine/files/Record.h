@@ -4,9 +4,11 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 class KRFile;
@@ -23,6 +25,13 @@ class Record
 {
 public:
 	static Record Saving(KRFile &file) { return Record(&file, false); }
+	// Runs the head before it writes the first value, and never for a list that holds none.
+	static Record Saving(KRFile &file, std::function<void()> head)
+	{
+		Record record = Saving(file);
+		record.m_WriteHead = std::move(head);
+		return record;
+	}
 	static Record Loading(KRFile &file) { return Record(&file, true); }
 	static Record FromText(std::string_view values); // parted by commas; a text takes all that is left
 
@@ -107,6 +116,7 @@ private:
 	bool m_bLoading;
 	bool m_bBigEndian = false;
 	bool m_bFailed = false;
+	std::function<void()> m_WriteHead;
 };
 
 // Of what has a ListFields; false for a failure.

@@ -8,20 +8,21 @@
 // An object's block of a snapshot. Both take a function that lists its fields to a Record, and do nothing while no
 // snapshot is open.
 
-// The header is a chunk with the object's name, by which the block finds its way back.
+// The header is a chunk with the object's name, by which the block finds its way back. An empty list leaves none.
 template <class List>
 void SaveSnapshot(std::string name, bool withHeader, List list)
 {
 	static constexpr uint32_t NAME_SIZE = 64;
 	if (!gSnapshot.pWriting)
 		return;
-	Record record = Record::Saving(*gSnapshot.pWriting);
+	KRFile &file = *gSnapshot.pWriting;
 	std::optional<ChunkWriter> chunk;
-	if (withHeader)
+	const auto writeHeader = [&]
 	{
-		chunk.emplace(*gSnapshot.pWriting, gSnapshot.nObjectChunk);
-		record(FixedText(name, NAME_SIZE));
-	}
+		chunk.emplace(file, gSnapshot.nObjectChunk);
+		Record::Saving(file)(FixedText(name, NAME_SIZE));
+	};
+	Record record = withHeader ? Record::Saving(file, writeHeader) : Record::Saving(file);
 	list(record);
 }
 

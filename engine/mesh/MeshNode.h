@@ -46,6 +46,9 @@ public:
 	uint32_t GetCommandHandlerType() const override { return FourCC("Mesh"); }
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
+protected:
+	void ListHitPoints(Record &record);
+
 private:
 	struct Damage
 	{

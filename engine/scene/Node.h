@@ -202,7 +202,8 @@ public:
 	virtual void ListChunks(Chunks &chunks);
 	virtual void FinishLoading() {} // checks what the chunks brought, and makes what follows from it
 
-	// Checkpoints. A class that keeps anything lists it in ListSnapshot and answers "ssav" with SnapshotSave(true).
+	// Checkpoints. A class that keeps anything lists it in ListSnapshot; one that keeps nothing leaves no trace in a
+	// save.
 	void SnapshotSave(bool withHeader) override;
 	void SnapshotRestart() override;
 	virtual void ListSnapshot(Record &) {}

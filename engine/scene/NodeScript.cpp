@@ -164,6 +164,7 @@ constexpr Word<Node> WORDS[] = {
     {Whole("setsphereintersectflags"), Exactly(1, REFUSE),
      [](Node &node, Arguments in) { node.SetSphereIntersectFlags(in.Unsigned(0)); }},
 
+    {"ssave", ANY, [](Node &node, Arguments) { node.SnapshotSave(true); }},
     {"help", ANY, NO_EFFECT},
     {"list", ANY, NO_EFFECT},
     {"octa", ANY, NO_EFFECT},

@@ -58,7 +58,7 @@ void ActionNode::ListSnapshot(Record &record)
 {
 	record(m_bUsed, Padding(3));
 	ShowState();
-	MeshNode::ListSnapshot(record);
+	ListHitPoints(record); // as always, so that older saves can be read
 }
 
 int32_t ActionNode::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
@@ -66,7 +66,6 @@ int32_t ActionNode::HandleCommand(const char *word, Variable **arguments, int32_
 	static constexpr Word<ActionNode> WORDS[] = {
 	    {"action", AtLeast(1), [](auto &node, Arguments in) { node.HandleAction(in.Text(0).c_str()); }},
 	    {"setevent", AtLeast(1), [](auto &node, Arguments in) { node.SetActionText(in.Text(0)); }},
-	    {"ssave", ANY, [](auto &node, Arguments) { node.SnapshotSave(true); }},
 	};
 	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
 		return *answer;

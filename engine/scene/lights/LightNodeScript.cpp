@@ -261,7 +261,6 @@ int32_t LightNode::HandleCommand(const char *word, Variable **arguments, int32_t
 	    {Whole("settheta"), AtLeast(1),
 	     [](auto &lamp, Arguments in) { lamp.SetCone(in.Number(0), std::max(lamp.m_Light.phi, in.Number(0))); }},
 	    {"dump", ANY, [](auto &lamp, Arguments in) { lamp.Dump(in.Text(0, lamp.GetName()).c_str()); }},
-	    {"ssave", ANY, [](auto &lamp, Arguments) { lamp.SnapshotSave(true); }},
 	};
 	static constexpr Word<LightNode> ANIMATION[] = {
 	    {Whole("settime"), Exactly(2),

@@ -326,7 +326,6 @@ int32_t TriggerNode::HandleCommand(const char *word, Variable **arguments, int32
 	    {Whole("setreleasetime"), Exactly(1),
 	     [](auto &trigger, Arguments in) { trigger.m_fReleaseTime = in.Number(0); }},
 	    {Whole("setvalidnode"), ANY, NO_EFFECT},
-	    {"ssave", ANY, [](auto &trigger, Arguments) { trigger.SnapshotSave(true); }},
 	};
 	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
 		return *answer;

@@ -1,14 +1,27 @@
 #include "engine/scene/Node.h"
 
-#include "engine/collision/Collision.h"
+#include "engine/files/Chunks.h"
 #include "engine/files/KRStdio.h"
+#include "engine/files/SnapshotStream.h"
 #include "engine/foundation/KRMemory.h"
 #include "engine/mesh/MeshNode.h"
+#include "engine/scene/NodeFactory.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/lights/LightNode.h"
 #include "engine/scene/tests/Witness.h"
 #include "tests/Damage.h"
 #include "tests/TestScene.h"
+
+namespace
+{
+// The least that a class of its own says
+struct Bell : BoneNode
+{
+	void ListSnapshot(Record &record) override { record(strokes); }
+
+	int32_t strokes = 0;
+};
+} // namespace
 
 TEST(Node, RidesOnItsCarrierInTheSameFrameWhicheverIsRefreshedFirst)
 {
@@ -139,6 +152,33 @@ TEST(Node, ScriptsPlaceAndCopyIt)
 
 	// The camera is its manager's, who would never delete a copy.
 	EXPECT_FALSE(scene.GetView().GetCamera()->Duplicate("copy", nullptr, nullptr)->OwnedByOtherNode());
+}
+
+TEST(Node, IsSavedAsFarAsItsClassListsAnythingAndCopiedAsWhatItIs)
+{
+	RegisterNodeClass<Bell>("bell");
+	TestScene scene;
+	scene.Add<BoneNode>("post");
+	auto &bell = dynamic_cast<Bell &>(*gEnvironment->AddNode("bell", "bell"));
+	bell.strokes = 3;
+	KRFile file("save", "wb");
+	gSnapshot.pWriting = &file;
+	scene.Command("post.ssave(); bell.ssave(); post.ssave()");
+	gSnapshot.pWriting = nullptr;
+	ASSERT_TRUE(file.Close() && file.Open("save", "rb"));
+
+	ChunkReader chunk(file);
+	ASSERT_TRUE(chunk.Next() && chunk.GetSize() == STORED_NAME_SIZE + sizeof(bell.strokes));
+	bell.strokes = 0;
+	chunk.GetFile().SetPosition(STORED_NAME_SIZE);
+	gSnapshot.pReading = &chunk.GetFile();
+	bell.SnapshotRestart();
+	gSnapshot.pReading = nullptr;
+	EXPECT_EQ(bell.strokes, 3);
+	EXPECT_FALSE(chunk.Next()) << "a post keeps nothing";
+
+	scene.Command("bell.duplicate(twin)");
+	EXPECT_NE(FindHandler<Bell>("twin"), nullptr);
 }
 
 TEST(BoneNode, OnlyAMeshCanBeDroppedAndItLeavesItsCarrier)

@@ -311,7 +311,6 @@ int32_t DoorwayNode::HandleCommand(const char *word, Variable **arguments, int32
 			     doorway.OpenOrCloseDoor(false);
 	     }},
 	    {"lock", AtLeast(1), [](auto &doorway, Arguments in) { doorway.SetLocked(in.Boolean(0)); }},
-	    {"ssave", ANY, [](auto &doorway, Arguments) { doorway.SnapshotSave(true); }},
 	};
 	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
 		return *answer;

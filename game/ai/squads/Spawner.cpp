@@ -280,7 +280,6 @@ int32_t Spawner::HandleCommand(const char *word, Variable **arguments, int32_t c
 		if (!gEditor)
 			spawner.LoadProfile();
 	};
-	static constexpr auto SAVE = [](Spawner &spawner, Arguments) { spawner.SnapshotSave(true); };
 	static constexpr Word<Spawner> WORDS[] = {
 	    {"spawn", ANY, [](auto &spawner, Arguments) { spawner.CheckSpawn(); }},
 	    {Whole("proximity"), Exactly(1), [](auto &spawner, Arguments) { spawner.Trip(); }},
@@ -290,8 +289,7 @@ int32_t Spawner::HandleCommand(const char *word, Variable **arguments, int32_t c
 	    {"path", ANY, [](auto &spawner, Arguments) { spawner.AddPathPoint(); }},
 	    {Whole("loadprf"), ANY, LOAD_PROFILE},
 	    {"load", ANY, NO_EFFECT},
-	    {"ssave", ANY, SAVE},
-	    {"vsave", ANY, SAVE},
+	    {"vsave", ANY, [](auto &spawner, Arguments) { spawner.SnapshotSave(true); }},
 	    {"setwarp", ANY, [](auto &spawner, Arguments) { spawner.m_nWarpSpawns = 0; }},
 	    {"warp", ANY, [](auto &spawner, Arguments) { spawner.Warp(); }},
 	    {"delete", ANY, NO_EFFECT},
