@@ -67,6 +67,13 @@ bool TakeTarvoAlive(ScriptedPlayer &he)
 	MUST(he.Secure("tarvo"));
 	return true;
 }
+
+bool HearTheCommanderOut(ScriptedPlayer &he)
+{
+	MUST(he.Until(HasPassed(5), 60)); // a casualty is fetched first
+	return true;
+}
 } // namespace
 
-const Route VILLAGE_ROUTE = {"village", {ClearTheStreet, FlankTheSquare, BeatOffTheRaid, TakeTarvoAlive}};
+const Route VILLAGE_ROUTE = {"village",
+                             {ClearTheStreet, FlankTheSquare, BeatOffTheRaid, TakeTarvoAlive, HearTheCommanderOut}};
