@@ -22,7 +22,11 @@ protected:
 		ConsoleReadInput();
 		KPADReset();
 	}
-	~Remote() override { KPADReset(); }
+	~Remote() override
+	{
+		ConsoleReadInput(); // that the gamepads are gone
+		KPADReset();
+	}
 
 	static KPADStatus Read()
 	{
