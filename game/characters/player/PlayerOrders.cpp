@@ -183,7 +183,8 @@ void PlayerOrders::CallStrike(Node *on, bool byMortar)
 	m_pStrikeTarget = target;
 	--strikesLeft;
 	gGameData->SetAirstrikeCallInProgress(true);
-	m_Man.ShowGameMessage("strike_coming"); // the call on the radio alone takes ten seconds
+	constexpr uint32_t AS_URGENT_AS_A_CHECKPOINT = 2;
+	m_Man.ShowGameMessage("strike_coming", AS_URGENT_AS_A_CHECKPOINT); // the radio call alone takes ten seconds
 	if (byMortar)
 		gGameData->PostTimeTagEvent(EVENT_STRIKE_REQUESTED, "", NO_PLAYER, 0);
 	gGameData->AdjustRating(m_Man.GetTeamMember(), RATING_STRIKE_CALLED);
