@@ -20,6 +20,8 @@ constexpr RankLines CALLS = {"order_private", "order_private1class", "order_lanc
 
 constexpr char TEAM_MENU[] = "teammenu";
 
+constexpr uint32_t ANSWER_PRIORITY = 2; // like a checkpoint's praise, which would hide it
+
 // Pressed while a menu is open, it closes that without a choice.
 void PressMenuButton(HalvecsViewPort &view, float pressed, const char *menu)
 {
@@ -172,6 +174,7 @@ void PlayerOrders::InputOrderHalvecSniper()
 		return;
 	gGameData->AdjustRating(m_Man.GetTeamMember(), RATING_SNIPER_CALLED);
 	m_Man.Speak("order_sniper");
+	m_Man.ShowGameMessage("sniper_coming", ANSWER_PRIORITY);
 }
 
 void PlayerOrders::CallStrike(Node *on, bool byMortar)
@@ -183,8 +186,7 @@ void PlayerOrders::CallStrike(Node *on, bool byMortar)
 	m_pStrikeTarget = target;
 	--strikesLeft;
 	gGameData->SetAirstrikeCallInProgress(true);
-	constexpr uint32_t AS_URGENT_AS_A_CHECKPOINT = 2;
-	m_Man.ShowGameMessage("strike_coming", AS_URGENT_AS_A_CHECKPOINT); // the radio call alone takes ten seconds
+	m_Man.ShowGameMessage("strike_coming", ANSWER_PRIORITY); // the radio call alone takes ten seconds
 	if (byMortar)
 		gGameData->PostTimeTagEvent(EVENT_STRIKE_REQUESTED, "", NO_PLAYER, 0);
 	gGameData->AdjustRating(m_Man.GetTeamMember(), RATING_STRIKE_CALLED);
