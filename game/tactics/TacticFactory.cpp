@@ -1,4 +1,6 @@
+#include "engine/foundation/Complaint.h"
 #include "game/ai/HalvecsAI.h"
+#include "game/characters/SkinnedCharacterNode.h"
 #include "game/tactics/SimpleTactics.h"
 #include "game/tactics/TacticCivilian.h"
 #include "game/tactics/TacticEngage.h"
@@ -100,7 +102,11 @@ std::unique_ptr<Tactic> Tactic::Create(uint32_t code, HalvecsAI &ai, KRAbsoluteT
 {
 	const Kind *kind = std::ranges::find(KINDS, code, &Kind::nCode);
 	if (kind == std::end(KINDS))
+	{
+		if (code != NO_TACTIC)
+			Complain(ai.GetCharacter().GetName(), "is to follow a tactic that has no row in TacticFactory.cpp");
 		return nullptr;
+	}
 	ai.ChangeOrders(kind->dwOrders & ORDER_STANCES ? ORDER_STANCES : 0u, kind->dwOrders);
 	ai.AllowReplan(); // the last tactic's plan must not cost this one its first
 	std::unique_ptr<Tactic> tactic = kind->make(ai);
