@@ -109,13 +109,25 @@ TEST_F(AnimState, EveryWeaponIsReachedFromEveryOtherStandingAndLying)
 
 TEST_F(AnimState, EveryWeaponHasTheClipsOfItsRows)
 {
+	SkinnedMultiMesh arms, weapon; // as their owner sees them
+	ASSERT_TRUE(arms.LoadSkinnedMesh("character_fp") && weapon.LoadSkinnedMesh("weapon_fp"));
+	const auto hasClip = [&](CHAR_ANIM_ID slot, bool inFirstPerson)
+	{
+		return slot == ANIM_NONE ||
+		       (man.GetAnimationLength(slot) > 0 &&
+		        (!inFirstPerson || (arms.GetAnimationLength(slot) > 0 && weapon.GetAnimationLength(slot) > 0)));
+	};
 	for (ANIMATION_STATE standing : WEAPONS)
 		for (ANIMATION_STATE held : {standing, GetAnimStateRow(standing).nOtherStance})
 		{
+			if (held == STATE_NONE)
+				continue;
 			const AnimStateRow &row = GetAnimStateRow(held);
-			for (CHAR_ANIM_ID slot : {row.nIdle, row.nFire, row.nFireUp, row.nFireDown, row.nEquip, row.nUnequip,
-			                          row.nReload, row.nMelee, row.nTaunt})
-				EXPECT_TRUE(slot == ANIM_NONE || man.GetAnimationLength(slot) > 0) << held << " has no clip " << slot;
+			for (CHAR_ANIM_ID slot :
+			     {row.nIdle, row.nFire, row.nEquip, row.nUnequip, row.nReload, row.nMelee, row.nTaunt})
+				EXPECT_TRUE(hasClip(slot, true)) << held << " has no clip " << slot;
+			for (CHAR_ANIM_ID slot : {row.nFireUp, row.nFireDown})
+				EXPECT_TRUE(hasClip(slot, false)) << held << " has no clip " << slot;
 		}
 }
 
