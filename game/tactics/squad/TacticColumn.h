@@ -23,7 +23,6 @@ public:
 
 	void SetDoubleMode(bool on);
 	bool InDoubleColumn() const; // not on a road that has only one side
-	bool IsOnSecondFile() const { return m_bOnSecondFile; }
 
 private:
 	void March(const RoadFollowing &leader);
