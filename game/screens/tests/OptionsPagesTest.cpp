@@ -22,9 +22,13 @@ TEST_F(GameTest, TheDisplayPageShowsWhatItTurnsOnAndOff)
 		const char *line;
 		uint32_t items;
 	} steps[] = {
-	    {"optionshud.seta(5)", 5},     {"optionshud.opas(1)", 5},     {"optionshud.oprd(cyon)", 13},
-	    {"optionshud.opwp(no)", 13},   {"optionshud.opwp(cyof)", 12}, {"optionshud.default()", 127},
-	    {"optionshud.opna(cyof)", 95},
+	    {"optionshud.seta(5)", 5},
+	    {"optionshud.opas(1)", 5},
+	    {"optionshud.oprd(cyon)", 13},
+	    {"optionshud.opwp(no)", 13},
+	    {"optionshud.opwp(cyof)", 12},
+	    {"optionshud.default()", HUD_EVERYTHING},
+	    {"optionshud.opna(cyof)", HUD_EVERYTHING - HUD_NAMES},
 	};
 	for (const auto &step : steps)
 	{
@@ -42,11 +46,11 @@ TEST_F(GameTest, TheDisplayPageShowsWhatItTurnsOnAndOff)
 	}
 
 	game.Click("radar");
-	EXPECT_EQ(page->GetItems(), 87u);
+	EXPECT_EQ(page->GetItems(), HUD_EVERYTHING - HUD_NAMES - HUD_RADAR);
 	game.Click("back");
-	EXPECT_EQ(gDossier->GetHUDItems(), 127u);
+	EXPECT_EQ(gDossier->GetHUDItems(), HUD_EVERYTHING);
 	open();
 	game.Click("weapon");
 	game.Click("apply");
-	EXPECT_EQ(gDossier->GetHUDItems(), 126u);
+	EXPECT_EQ(gDossier->GetHUDItems(), HUD_EVERYTHING - HUD_WEAPON);
 }
