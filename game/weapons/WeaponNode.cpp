@@ -8,6 +8,7 @@
 #include "engine/effects/EffectScript.h"
 #include "engine/files/Asset.h"
 #include "engine/files/TextReader.h"
+#include "engine/foundation/Complaint.h"
 #include "engine/foundation/KRMath.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
@@ -83,6 +84,8 @@ void WeaponNode::LoadWeaponData(const char *name)
 		m_bReadied = !m_File.bNeedsReadying;
 		SetFireMode(m_nMode);
 	}
+	else
+		Complain(file.GetFileName(), "is missing");
 	FitInertiaToBox();
 }
 
