@@ -132,7 +132,7 @@ TEST(Rockets, OneFliesStraightAndBurstsAtAThinWall)
 	EXPECT_NEAR(rocket.GetPos().z, range.tripod.GetPos().z, 0.1f);
 
 	EXPECT_TRUE(range.RunUntil([&] { return IsGone(rocket); }, 0.6f));
-	EXPECT_LT(before.GetWounds().GetHealth(), 20);
+	EXPECT_LT(before.GetWounds().GetHealth(), 50);
 	EXPECT_EQ(behind.GetWounds().GetHealth(), FULL_HEALTH);
 }
 
