@@ -61,7 +61,6 @@
 	CALL(PFNGLUNIFORM1FPROC, Uniform1f)                                                                                \
 	CALL(PFNGLUNIFORM1IPROC, Uniform1i)                                                                                \
 	CALL(PFNGLUNIFORM4FVPROC, Uniform4fv)                                                                              \
-	CALL(PFNGLUNIFORM4IVPROC, Uniform4iv)                                                                              \
 	CALL(PFNGLUNMAPBUFFERPROC, UnmapBuffer)                                                                            \
 	CALL(PFNGLUSEPROGRAMPROC, UseProgram)                                                                              \
 	CALL(PFNGLVERTEXATTRIB4FPROC, VertexAttrib4f)                                                                      \

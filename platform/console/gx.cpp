@@ -2,8 +2,18 @@
 #include "platform/console/gxstate.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
+
+namespace
+{
+// The programs reckon with 0 to 1 where the console has 0 to 255.
+std::array<float, 4> ToUniform(int r, int g, int b, int a)
+{
+	return {float(r) / 255, float(g) / 255, float(b) / 255, float(a) / 255};
+}
+} // namespace
 
 void GXInit()
 {
@@ -165,7 +175,7 @@ void GXSetTevAlphaOp(uint32_t stage, uint32_t op, uint32_t scale, bool clamp, ui
 
 void GXSetTevKColor(uint32_t konstant, GXColor color)
 {
-	gUniforms.konstants[konstant % 4] = {color.r, color.g, color.b, color.a};
+	gUniforms.konstants[konstant % 4] = ToUniform(color.r, color.g, color.b, color.a);
 	gChanges.pixels++;
 }
 
@@ -181,7 +191,7 @@ void GXSetTevKAlphaSel(uint32_t stage, uint32_t konstant)
 
 void GXSetTevColorS10(uint32_t result, int16_t r, int16_t g, int16_t b, int16_t a)
 {
-	gUniforms.registers[result % 3] = {r, g, b, a};
+	gUniforms.registers[result % 3] = ToUniform(r, g, b, a);
 	gChanges.pixels++;
 }
 
@@ -225,6 +235,6 @@ void GXSetFog(uint32_t type, float start, float end, float near, float far, GXCo
 		return;
 	// The distance is near far / (far - depth (far - near)); thickness grows from 0 at the start to 1 at the end.
 	gUniforms.fogCurve = {near * far / ((far - near) * (end - start)), far / (far - near), start / (end - start), 0};
-	gUniforms.fogColor = {color.r, color.g, color.b, 0};
+	gUniforms.fogColor = ToUniform(color.r, color.g, color.b, 0);
 	gChanges.pixels++;
 }

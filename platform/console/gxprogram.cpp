@@ -78,24 +78,18 @@ std::string Number(uint32_t number)
 	return std::to_string(number);
 }
 
-// Registers can hold more than eight bits, but only as the last input, d.
-std::string InputText(const TevStage &stage, GXTevInput input, bool alpha, bool isD)
+// Registers that are kept unclamped leave 0 to 1, and are only good for the last input, d.
+std::string InputText(const TevStage &stage, GXTevInput input, bool alpha)
 {
 	const char *part = alpha ? ".a" : ".rgb";
-	const std::string konstant = "konstants[" + Number(alpha ? stage.konstantAlpha : stage.konstantColor) + "]";
-	const auto registerText = [&](int number, const char *parts)
-	{
-		const std::string text = std::string(REGISTERS[number]) + (alpha ? ".a" : parts);
-		return isD ? text : "(" + text + " & 255)";
-	};
 	switch (input)
 	{
 	case ZERO:
-		return "0";
+		return "0.0";
 	case ONE:
-		return "255";
+		return "1.0";
 	case KONST:
-		return konstant + part;
+		return "konstants[" + Number(alpha ? stage.konstantAlpha : stage.konstantColor) + "]" + part;
 	case TEXC:
 		return std::string("texel") + part;
 	case TEXA:
@@ -107,46 +101,45 @@ std::string InputText(const TevStage &stage, GXTevInput input, bool alpha, bool 
 	case CPREV:
 	case C0:
 	case C1:
-		return registerText((int(input) - int(CPREV)) / 2, ".rgb");
+		return std::string(REGISTERS[(int(input) - int(CPREV)) / 2]) + part;
 	case APREV:
 	case A0:
 	case A1:
-		return registerText((int(input) - int(APREV)) / 2, ".aaa");
+		return std::string(REGISTERS[(int(input) - int(APREV)) / 2]) + ".a";
 	}
-	return "0";
+	return "0.0";
 }
 
-// (1 - c) a + c b, with c stretched from 0..255 to 0..256
+// (1 - c) a + c b
 std::string MixText(const std::string &a, const std::string &b, const std::string &c)
 {
-	if (c == "0" || a == b)
+	if (c == "0.0" || a == b)
 		return a;
-	if (c == "255")
+	if (c == "1.0")
 		return b;
-	if (a == "0")
-		return "((" + b + " * Stretch(" + c + ") + 128) >> 8)";
-	if (b == "0")
-		return "((" + a + " * (256 - Stretch(" + c + ")) + 128) >> 8)";
-	return "((" + a + " * (256 - Stretch(" + c + ")) + " + b + " * Stretch(" + c + ") + 128) >> 8)";
+	if (a == "0.0")
+		return b + " * " + c;
+	if (b == "0.0")
+		return a + " * (1.0 - " + c + ")";
+	return "(" + a + " * (1.0 - " + c + ") + " + b + " * " + c + ")";
 }
 
 std::string CombineText(const TevStage &stage, bool alpha)
 {
 	const std::array<GXTevInput, 4> &inputs = alpha ? stage.alpha : stage.color;
 	const TevStage::Operation &operation = alpha ? stage.alphaOp : stage.colorOp;
-	const std::string mix =
-	    MixText(InputText(stage, inputs[0], alpha, false), InputText(stage, inputs[1], alpha, false),
-	            InputText(stage, inputs[2], alpha, false));
-	const std::string d = InputText(stage, inputs[3], alpha, true);
+	const std::string mix = MixText(InputText(stage, inputs[0], alpha), InputText(stage, inputs[1], alpha),
+	                                InputText(stage, inputs[2], alpha));
+	const std::string d = InputText(stage, inputs[3], alpha);
 
-	std::string value =
-	    d == "0" && operation.op == GXTevAdd ? mix : d + (operation.op == GXTevAdd ? " + " : " - ") + mix;
+	std::string value = d + (operation.op == GXTevAdd ? " + " : " - ") + mix;
 	if (operation.scale == GXTevTimes2)
-		value = "(" + value + ") * 2";
+		value = "(" + value + ") * 2.0";
 	else if (operation.scale == GXTevHalf)
-		value = "(" + value + ") >> 1";
-	value = alpha ? "int(" + value + ")" : "ivec3(" + value + ")";
-	return "clamp(" + value + (operation.clamp ? ", 0, 255)" : ", -1024, 1023)");
+		value = "(" + value + ") * 0.5";
+	value = (alpha ? "float(" : "vec3(") + value + ")";
+	const bool mayOverflow = d != "0.0" || operation.op != GXTevAdd || operation.scale == GXTevTimes2;
+	return operation.clamp && mayOverflow ? "clamp(" + value + ", 0.0, 1.0)" : value;
 }
 
 std::string StageText(const TevStage &stage)
@@ -154,12 +147,12 @@ std::string StageText(const TevStage &stage)
 	std::string text = "\t{\n";
 	if (stage.map != NONE)
 	{
-		text += "\t\tivec4 texel = ivec4(texture(maps[" + Number(stage.map) + "], coordinates[" +
-		        Number(stage.coordinate) + "]) * 255.0 + 0.5);\n";
+		text += "\t\tvec4 texel = texture(maps[" + Number(stage.map) + "], coordinates[" + Number(stage.coordinate) +
+		        "]);\n";
 	}
 	// Both are worked out before either is kept.
-	text += "\t\tivec3 color = " + CombineText(stage, false) + ";\n";
-	text += "\t\tint alpha = " + CombineText(stage, true) + ";\n";
+	text += "\t\tvec3 color = " + CombineText(stage, false) + ";\n";
+	text += "\t\tfloat alpha = " + CombineText(stage, true) + ";\n";
 	text += std::string("\t\t") + REGISTERS[stage.colorOp.result] + ".rgb = color;\n";
 	text += std::string("\t\t") + REGISTERS[stage.alphaOp.result] + ".a = alpha;\n\t}\n";
 	return text;
@@ -172,7 +165,8 @@ std::string AlphaTestText(uint32_t compare)
 		return "";
 	if (compare == GXNever)
 		return "\tdiscard;\n";
-	return std::string("\tif (!((previous.a & 255) ") + COMPARISONS[compare] + " alphaReference))\n\t\tdiscard;\n";
+	return std::string("\tif (!(int(previous.a * 255.0 + 0.5) ") + COMPARISONS[compare] +
+	       " alphaReference))\n\t\tdiscard;\n";
 }
 
 const char *const VERTEX_SHADER = R"(
@@ -188,7 +182,7 @@ uniform vec4 textureRows[8];
 uniform vec4 lights[32]; // position, direction, colour and distance curve of each; their fourth parts are the cone's curve
 uniform int lightCount;
 
-out vec4 channelColor;
+out vec4 channel;
 out vec2 coordinates[TEXCOORDS];
 
 #if LIT
@@ -223,43 +217,37 @@ void main()
 		vec4 coordinate = vec4(texCoords[i], 1.0, 1.0);
 		coordinates[i] = vec2(dot(textureRows[2 * i], coordinate), dot(textureRows[2 * i + 1], coordinate));
 	}
-	channelColor = VERTEX_COLOR ? color.abgr : vec4(1.0);
+	channel = VERTEX_COLOR ? color.abgr : vec4(1.0);
 #if LIT
-	channelColor.rgb *= Light();
+	channel.rgb *= Light();
 #endif
 }
 )";
 
 const char *const FRAGMENT_SHADER_HEAD = R"(
 uniform sampler2D maps[8];
-uniform ivec4 konstants[4];
-uniform ivec4 registers[3]; // what they start with
+uniform vec4 konstants[4];
+uniform vec4 registers[3]; // what they start with
 uniform int alphaReference;
-uniform ivec4 fogColor;
+uniform vec4 fogColor;
 uniform vec4 fogCurve;
 
-in vec4 channelColor;
+in vec4 channel;
 in vec2 coordinates[TEXCOORDS];
 out vec4 pixel;
 
-// From 0..255 to 0..256
-int Stretch(int value) { return value + (value >> 7); }
-ivec3 Stretch(ivec3 value) { return value + (value >> 7); }
-
 void main()
 {
-	ivec4 previous = registers[0], register0 = registers[1], register1 = registers[2];
-	ivec4 channel = ivec4(channelColor * 255.0 + 0.5);
+	vec4 previous = registers[0], register0 = registers[1], register1 = registers[2];
 )";
 
 const char *const FRAGMENT_SHADER_END = R"(
-	ivec3 color = previous.rgb & 255;
+	vec3 color = previous.rgb;
 #if FOG
 	float fog = fogCurve.x / (fogCurve.y - gl_FragCoord.z) - fogCurve.z;
-	int thickness = int(clamp(fog, 0.0, 1.0) * 256.0 + 0.5);
-	color = (color * (256 - thickness) + fogColor.rgb * thickness + 128) >> 8;
+	color = mix(color, fogColor.rgb, clamp(fog, 0.0, 1.0));
 #endif
-	pixel = vec4(color, previous.a & 255) / 255.0;
+	pixel = vec4(color, previous.a);
 }
 )";
 

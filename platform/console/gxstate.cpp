@@ -153,10 +153,10 @@ void SendLights(const Program &program)
 
 void SendPixelUniforms(const Program &program)
 {
-	gl.Uniform4iv(program.konstants, 4, gUniforms.konstants[0].data());
-	gl.Uniform4iv(program.registers, 3, gUniforms.registers[0].data());
+	gl.Uniform4fv(program.konstants, 4, gUniforms.konstants[0].data());
+	gl.Uniform4fv(program.registers, 3, gUniforms.registers[0].data());
 	gl.Uniform1i(program.alphaReference, gUniforms.alphaReference);
-	gl.Uniform4iv(program.fogColor, 1, gUniforms.fogColor.data());
+	gl.Uniform4fv(program.fogColor, 1, gUniforms.fogColor.data());
 	gl.Uniform4fv(program.fogCurve, 1, gUniforms.fogCurve.data());
 }
 

@@ -50,10 +50,10 @@ struct UniformState
 	GXLightObj lights[LIGHTS];
 	uint32_t lightMask = 0;
 
-	std::array<std::array<int32_t, 4>, 4> konstants{};
-	std::array<std::array<int32_t, 4>, 3> registers{}; // what they start with
+	std::array<std::array<float, 4>, 4> konstants{};
+	std::array<std::array<float, 4>, 3> registers{}; // what they start with
 	int32_t alphaReference = 0;
-	std::array<int32_t, 4> fogColor{};
+	std::array<float, 4> fogColor{};
 	std::array<float, 4> fogCurve{};
 };
 
