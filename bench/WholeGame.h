@@ -6,6 +6,7 @@
 #include "engine/script/Commander.h"
 #include "game/flow/HalvecsApp.h"
 #include "platform/console/console.h"
+#include "platform/console/os.h"
 #include "platform/wii/ErrorScreens.h"
 
 #include <algorithm>
@@ -63,7 +64,7 @@ inline int MeasureWholeGame(bool (*measure)(HalvecsApp &, const std::string &), 
 			gAudioManager->MainStartup();
 			app.InitGameManagers();
 		}
-		if (!started || !measure(app, map))
+		if ((!started || !measure(app, map)) && !OSIsEnding()) // by a signal, which needs no excuse
 			failure = started ? excuse : "The game does not start.";
 	}
 	std::filesystem::remove_all(save);
