@@ -8,6 +8,18 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 
+namespace
+{
+// Whether somebody there fills his view, or stands where he shoots.
+bool IsInWayOf(const SkinnedCharacterNode &leader, KRVECTOR3 place, bool fights)
+{
+	constexpr float IN_HIS_FACE = 120, FAR = 400, ELBOW = 20;
+	const KRVECTOR3 look = Normalized(Flat(leader.GetLookDirection())), way = Flat(place - leader.GetPos());
+	const float ahead = Dot(way, look), aside = Length(way - look * ahead);
+	return ahead > 0 && ((ahead < IN_HIS_FACE && aside < ahead) || (fights && ahead < FAR && aside < ELBOW));
+}
+} // namespace
+
 void TacticFormationClosed::Init(KRAbsoluteTime now)
 {
 	Tactic::Init(now);
@@ -47,8 +59,12 @@ void TacticFormationClosed::Refresh(KRAbsoluteTime now)
 		if (!IsWalking() && m_AI.GetWalk().m_tNextReplan <= now)
 			CatchUp(*leader);
 	}
-	else if (m_bInCover)
-		UseCover(now, STAY_OUT);
+	else
+	{
+		if (m_bInCover)
+			UseCover(now, STAY_OUT);
+		ClearView(now, *leader);
+	}
 	ChangeMoveMode(now, *leader);
 }
 
@@ -86,6 +102,32 @@ void TacticFormationClosed::WalkUpTo(const SkinnedCharacterNode &leader)
 	SetPreferredTargetDir(nullptr);
 	if (KRVECTOR3 place = leader.GetPos(); WalkTo(place, leader.GetScene()))
 		m_AI.ShortenPath(ELBOW_ROOM + BETWEEN_MEN * static_cast<float>(GetPlace()));
+}
+
+// To his leader's side, where there is room. Who only looks round makes nobody jump.
+void TacticFormationClosed::ClearView(KRAbsoluteTime now, const SkinnedCharacterNode &leader)
+{
+	constexpr KRAbsoluteTime PATIENCE{700};
+	constexpr float TO_HIS_SIDE = 70, BEHIND_HIM = 30;
+	const bool fights = GetTeam()->IsInCombat(now);
+	if (IsWalking() || (fights && m_bInCover) || !leader.IsHumanPlayer() || !IsInWayOf(leader, GetPos(), fights))
+		m_tOutOfView = now;
+	if (now - m_tOutOfView < PATIENCE)
+		return;
+	m_tOutOfView = now;
+
+	const KRVECTOR3 look = Normalized(Flat(leader.GetLookDirection())), right = Cross(look, WORLD_UP);
+	const float side = Dot(GetPos() - leader.GetPos(), right) < 0 ? -1.0f : 1.0f;
+	for (const float way : {side, -side})
+	{
+		KRVECTOR3 place = leader.GetPos() + right * (way * TO_HIS_SIDE) - look * (BEHIND_HIM * GetPlace());
+		if (GetCover())
+			m_Character.UnselectCover();
+		SetPreferredTargetDir(nullptr);
+		if (WalkTo(place, leader.GetScene()) && !IsInWayOf(leader, place, fights))
+			return;
+		m_AI.StopMovingToDestination();
+	}
 }
 
 CoverPoint *TacticFormationClosed::FindBestCoverPoint(const SkinnedCharacterNode &leader) const

@@ -25,10 +25,12 @@ private:
 	int32_t GetPlace() const;
 	void CatchUp(const SkinnedCharacterNode &leader);
 	void WalkUpTo(const SkinnedCharacterNode &leader);
+	void ClearView(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
 	CoverPoint *FindBestCoverPoint(const SkinnedCharacterNode &leader) const;
 	void CalculateMyArc(const SkinnedCharacterNode &leader);
 	void ChangeMoveMode(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
 
 	bool m_bOpen = false;
 	KRVECTOR3 m_vArcDirection;
+	KRAbsoluteTime m_tOutOfView; // when he was last out of his leader's way
 };

@@ -57,6 +57,25 @@ TEST(TacticFormationClosed, TheyKeepUpWithTheLeaderAndCrouchWhenHeDoes)
 	}
 }
 
+TEST(TacticFormationClosed, WhoStandsBeforeTheLeadersEyesStepsAside)
+{
+	Squad squad;
+	SkinnedCharacterNode &mate = *squad.mates[0];
+	const auto isInView = [&]
+	{
+		const KRVECTOR3 way = mate.GetPos() - squad.player.GetPos();
+		return Dot(Normalized(Flat(way)), squad.player.GetLookDirection()) > 0.8f && Length(way) < 120;
+	};
+	mate.SetPos(squad.player.GetPos() + KRVECTOR3{5, 70, 0});
+	squad.Run(0.4f);
+	ASSERT_TRUE(isInView());
+	squad.Run(3);
+	EXPECT_FALSE(isInView());
+	const KRVECTOR3 place = mate.GetPos();
+	squad.Run(3);
+	EXPECT_LT(GetGroundDistance(mate, place), 5) << "and stays there";
+}
+
 TEST(TacticFormationClosed, AMatePassesOverCoverThatHeCannotGetTo)
 {
 	BattleScene scene({BattleScene::Box{{-20, -2100, 0}, {-15, 2100, 44}}}); // a fence across the whole field
