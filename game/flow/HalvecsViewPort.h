@@ -54,6 +54,7 @@ public:
 	KRVECTOR2 GetReticlePos(bool second = false) const; // fractions of this field; the second is the second remote's
 	Node *GetCursorOverNode() const { return m_Pick.pNode.Get(); } // null for nothing of interest
 	float GetCursorOverDistance() const { return m_Pick.fDistance; }
+	SkinnedCharacterNode *GetManToSecure() const;       // who has given up, also after somebody has crossed the reticle
 	void SetCursorOverNode(Node *node, float distance); // until the next pick, a fifth of a second later
 	void ClearCursorOverNode();
 	ReticleContext ReticleContextFromNode(Node *node) const; // as if it were as far away as the last pick
@@ -115,7 +116,8 @@ private:
 	void ShowReticles(bool show);
 	void FindReticleOverNode();
 	void SetReticleContext();
-	void LookAfresh(); // without waiting for the next pick
+	void LookAfresh(); // for a menu: without waiting for the next pick, and with some indulgence
+	Node *FindStrikeBeside() const;
 	ActionIcon ChooseActionIcon(const SkinnedCharacterNode &player) const;
 	void UpdateReticleTexts();
 

@@ -5,6 +5,8 @@
 #include "engine/mesh/nodes/ActionNode.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRLevelContainer.h"
+#include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/TimeManager.h"
 #include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/TextField.h"
@@ -23,6 +25,7 @@
 #include "platform/wii/WiimoteDevice.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -155,6 +158,30 @@ ReticleContext Classify(Node *node, const SkinnedCharacterNode *player)
 	return breaks && object->GetHitPoints() != 0 ? CONTEXT_SCRIPTED_OBJECT : CONTEXT_NONE;
 }
 
+// Who leans against the rungs has them behind his eyes, where the reticle's own sweep does not begin.
+Node *FindLadderAtHand(const SkinnedCharacterNode &player, const ViewPortField::Ray &ray)
+{
+	constexpr float BACK = 30, ARMS_LENGTH = 30;
+	const auto hit = player.GetScene()->SphereIntersectsNode(
+	    {ray.vOrigin - ray.vDirection * BACK, ray.vDirection * (BACK + ARMS_LENGTH), 0, SWEEP_LADDERS, &player});
+	return hit && hit->node->IsNodeOfType(NODECLASS_LADDER) ? hit->node : nullptr;
+}
+
+// Somebody who lies wounded or gives up has dropped his gun before him. He is meant, and not the gun.
+SkinnedCharacterNode *FindManBehindGun(const WeaponNode &gun, const SkinnedCharacterNode &player,
+                                       const ViewPortField::Ray &ray)
+{
+	constexpr float THROWN_OFF = 80;
+	if (!gun.GetScene())
+		return nullptr;
+	const float distance = Dot(gun.GetPos() - ray.vOrigin, ray.vDirection);
+	const auto hit = gun.GetScene()->SphereIntersectsAnything(
+	    {ray.vOrigin + ray.vDirection * distance, ray.vDirection * THROWN_OFF, PICK_RADIUS, SWEEP_SHOOTABLE, &gun});
+	SkinnedCharacterNode *man = hit ? SkinnedCharacterNode::From(hit->node) : nullptr;
+	const ReticleContext context = man ? ClassifyCharacter(*man, &player) : CONTEXT_NONE;
+	return context == CONTEXT_SURRENDERING || (context == CONTEXT_FRIEND && !man->IsConscious()) ? man : nullptr;
+}
+
 // The two lines beside the reticle; either may be empty.
 struct Label
 {
@@ -258,6 +285,12 @@ void HalvecsViewPort::FindReticleOverNode()
 		SetCursorOverNode(hit->node, hit->fraction * PICK_LENGTH);
 	else if (doorway.node && (!hit || doorway.fraction < hit->fraction))
 		SetCursorOverNode(doorway.node, doorway.fraction * PICK_LENGTH);
+	else if (Node *ladder = FindLadderAtHand(*player, ray))
+		SetCursorOverNode(ladder, 0);
+
+	if (const WeaponNode *gun = WeaponNode::From(GetCursorOverNode()))
+		if (SkinnedCharacterNode *owner = FindManBehindGun(*gun, *player, ray))
+			SetCursorOverNode(owner, m_Pick.fDistance + Distance(gun->GetPos(), owner->GetPos()));
 }
 
 void HalvecsViewPort::SetReticleContext()
@@ -300,6 +333,47 @@ void HalvecsViewPort::LookAfresh()
 		return;
 	m_Pick.tNext = {};
 	SetReticleContext();
+	if (m_nContext != CONTEXT_NONE)
+		return;
+	if (Node *target = FindStrikeBeside())
+	{
+		SetCursorOverNode(target, Distance(target->GetPos(), GetCamera()->GetEyePosition()));
+		SetReticleContext();
+	}
+}
+
+// From where a strike is called its target is small. Who points a finger's breadth beside it means it.
+Node *HalvecsViewPort::FindStrikeBeside() const
+{
+	constexpr float FINGERS_BREADTH = 0.045f; // radians
+	const SkinnedCharacterNode *player = GetFocusCharacter();
+	if (!player || !GetCamera() || !player->GetScene())
+		return nullptr;
+	const Ray ray = GetVectorFromScreenPoint(GetReticlePos().x, GetReticlePos().y);
+	Node *found = nullptr;
+	float nearest = FINGERS_BREADTH;
+	const auto consider = [&](Node &node)
+	{
+		if (!node.IsNodeOfType(NODECLASS_TARGET) && !GroundVehicleNode::From(&node))
+			return;
+		const ReticleContext context = Classify(&node, player);
+		const KRVECTOR3 way = node.GetPos() - ray.vOrigin;
+		const float beside = std::acos(std::clamp(Dot(Normalized(way), Normalized(ray.vDirection)), -1.0f, 1.0f)) -
+		                     node.GetBSRadius() / Length(way);
+		if ((context != CONTEXT_STRIKE_VEHICLE && context != CONTEXT_STRIKE_TARGET) || beside > nearest ||
+		    Length(way) >= GetRange(context))
+			return;
+		const auto hit = GetEnvironment().SphereIntersectsAnything(
+		    player->GetScene(), {ray.vOrigin, way, 0, SWEEP_SHOT | SWEEP_LADDERS, player});
+		if (hit && hit->node == &node)
+		{
+			found = &node;
+			nearest = beside;
+		}
+	};
+	for (const auto &scene : GetEnvironment().GetLevel().GetScenes())
+		scene->ForEachNode(consider);
+	return found;
 }
 
 ActionIcon HalvecsViewPort::ChooseActionIcon(const SkinnedCharacterNode &player) const

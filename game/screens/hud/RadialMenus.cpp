@@ -1,14 +1,13 @@
 #include "game/screens/hud/RadialMenus.h"
 
 #include "engine/settings/KRLanguageStrings.h"
-#include "game/ai/HalvecsAI.h"
+#include "game/ai/TacticCode.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/RadialMenu.h"
-#include "game/tactics/TacticSurrender.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/WeaponManager.h"
@@ -70,14 +69,7 @@ private:
 		SetOrder(UP, "radial_secure", "secure()");
 	}
 
-	void VerifyActiveFlags() override
-	{
-		const SkinnedCharacterNode *enemy = SkinnedCharacterNode::From(m_View.GetCursorOverNode());
-		const HalvecsAI *brain = enemy && !enemy->GetWounds().IsDead() ? enemy->GetAI() : nullptr;
-		const auto *surrender = brain ? dynamic_cast<const TacticSurrender *>(brain->GetTactic()) : nullptr;
-		SetActive(UP, surrender && !surrender->IsRestrained() && enemy->GetTeam() && enemy->GetTeam()->GetHostility(),
-		          "refused_secure");
-	}
+	void VerifyActiveFlags() override { SetActive(UP, m_View.GetManToSecure(), "refused_secure"); }
 };
 
 class RadialMenuTarget : public FireOrderMenu

@@ -156,6 +156,34 @@ TEST_F(Hud, TheOrderMenuFitsWhatIsUnderTheReticleAndOutlivesIt)
 	EXPECT_STREQ(view.GetRadialMenu()->GetFieldName(), "threatmenu0");
 }
 
+TEST_F(Hud, WhoCrossesTheReticleDoesNotSpoilTheOrderToSecure)
+{
+	SkinnedCharacterNode &prisoner = AddEnemy("prisoner", {300, 0, 0}, 180);
+	gAIManager->CreateAIForCharacter(prisoner)->ForceTactic(TACTIC_SURRENDER);
+	Play(0.3f);
+	Command("focus.ctxt(1)");
+	Play();
+	ASSERT_EQ(view.GetManToSecure(), &prisoner);
+	SkinnedCharacterNode &mate = AddCharacter("player", "mate", PLAYER_TEAM, {150, 0, 0});
+	Play(0.3f);
+	ASSERT_EQ(view.GetCursorOverNode(), &mate);
+	EXPECT_EQ(view.GetManToSecure(), &prisoner);
+}
+
+TEST_F(Hud, AGunOnTheGroundDoesNotHideTheWoundedManBehindIt)
+{
+	WeaponNode &gun = MakeWeapon(player, "rifle_ak74");
+	gun.SetPos({200, 0, player.GetFirstPersonCameraPos().z});
+	Play(0.5f);
+	ASSERT_EQ(view.GetCursorOverNode(), &gun);
+	SkinnedCharacterNode &mate = AddCharacter("player", "mate", PLAYER_TEAM, {240, 0, 0});
+	Play(0.5f);
+	ASSERT_EQ(view.GetCursorOverNode(), &gun) << "he needs no help";
+	mate.GetWounds().SetHealthLevel(-10);
+	Play(0.25f);
+	EXPECT_EQ(view.GetCursorOverNode(), &mate);
+}
+
 TEST_F(Hud, NoOrderAboutAManWhoDiesUnderTheOpenMenuDoesHarm)
 {
 	SkinnedCharacterNode &mate = AddCharacter("holt_0", "mate", PLAYER_TEAM, {-100, 100, 0});
