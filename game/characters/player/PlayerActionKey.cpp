@@ -23,6 +23,24 @@ void PlayTakeDownMusic(const Team &team)
 	if (!doorway || !gAudioManager->PlayMusic(doorway->GetMusicName().c_str(), FADE_SECONDS, PRIORITY, VOLUME, 0))
 		gAudioManager->PlayMusic("mus_takedown_base", FADE_SECONDS, PRIORITY, VOLUME, 0);
 }
+
+// What the reticle promises to his hands, but not from here. The small picture says when.
+bool IsOutOfReach(const HalvecsViewPort &view)
+{
+	switch (view.GetReticleContext())
+	{
+	case CONTEXT_DOORWAY:
+	case CONTEXT_BODY:
+		return view.GetCursorOverDistance() > REACH;
+	case CONTEXT_LADDER:
+	case CONTEXT_USABLE_VEHICLE:
+	case CONTEXT_WEAPON:
+	case CONTEXT_SURRENDERING:
+		return view.GetActionIcon() == ICON_NONE;
+	default:
+		return false;
+	}
+}
 } // namespace
 
 void PlayerOrders::ActionKey()
@@ -32,6 +50,8 @@ void PlayerOrders::ActionKey()
 		m_Man.ExecuteCommand(COMMAND_DETACH, RELEASED);
 	else if (IsTakeDownWaitingForHim())
 		StartTakeDown();
+	else if (view && IsOutOfReach(*view))
+		m_Man.ShowGameMessage("out_of_reach");
 	else if (Node *node = view ? view->GetCursorOverNode() : nullptr)
 		UseNode(*node, view->GetCursorOverDistance());
 }

@@ -240,11 +240,14 @@ void PlayerOrders::OrderRestrain(SkinnedCharacterNode &prisoner)
 
 void PlayerOrders::Motivate(SkinnedCharacterNode &mate)
 {
-	if (HalvecsAI *brain = mate.GetAI(); brain && brain->CanBeMotivated())
-	{
-		m_Man.Speak("motivate");
-		brain->Motivate();
-	}
+	constexpr uint32_t HEARS_HIM_OUT = 2500; // milliseconds
+	HalvecsAI *brain = mate.GetAI();
+	if (!brain || !brain->CanBeMotivated())
+		return m_Man.ShowGameMessage("you_cant_do_that");
+	m_Man.Speak("motivate");
+	brain->Motivate();
+	m_Man.ShowGameMessage("motivated");
+	SayLater(&mate, "order_good", HEARS_HIM_OUT);
 }
 
 void PlayerOrders::InputComply()
@@ -252,6 +255,7 @@ void PlayerOrders::InputComply()
 	if (const auto place = m_Man.GetFirstPerson().GetLookAtPoint())
 	{
 		m_Man.Speak("order_comply");
-		gAIManager->ComplyAIInRadius(m_Man, place->vPoint, SkinnedCharacterNode::GetTuning().fComplyRadius);
+		if (!gAIManager->ComplyAIInRadius(m_Man, place->vPoint, SkinnedCharacterNode::GetTuning().fComplyRadius))
+			m_Man.ShowGameMessage("comply_unheard");
 	}
 }

@@ -98,6 +98,7 @@ public:
 	// Calls for help (GameDataSupport.cpp). True when it comes, or would.
 	bool CanCallCorpsman() const;
 	bool CallCorpsman();
+	bool IsCorpsmanThere() const; // or on his way
 	bool CallHalvecSniper();
 
 	// Moving on (GameDataProgress.cpp)

@@ -53,7 +53,7 @@ void GameData::CheckpointConditions(bool entered)
 		return;
 	const CheckpointNode::Condition condition = checkpoint->CheckConditions();
 	if (condition == CheckpointNode::NEEDS_CORPSMAN)
-		PostMessage(gHalvecsApp->GetLanguageString("call_corpsman_warning"));
+		PostMessage(gHalvecsApp->GetLanguageString(IsCorpsmanThere() ? "corpsman_there" : "call_corpsman_warning"));
 	if (condition != CheckpointNode::SATISFIED || !entered)
 		return;
 

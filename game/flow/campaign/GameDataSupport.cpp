@@ -51,6 +51,12 @@ bool GameData::CallCorpsman()
 	return true;
 }
 
+bool GameData::IsCorpsmanThere() const
+{
+	const auto *corpsman = FindOfCheckpoint<SkinnedCharacterNode>("corpsman", GetCheckpoint());
+	return corpsman && corpsman->IsVisible();
+}
+
 bool GameData::CallHalvecSniper()
 {
 	SupportCalls &support = m_State.support;
