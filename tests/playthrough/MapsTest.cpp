@@ -11,6 +11,7 @@ struct Outing
 {
 	const Route *route;
 	Hands::Kind hands = Hands::KEYS_AND_MOUSE;
+	int32_t difficulty = DIFFICULTY_RECRUIT;
 };
 
 struct Map : GameTest, testing::WithParamInterface<Outing>, Logbook
@@ -24,7 +25,8 @@ TEST_P(Map, IsPlayedToItsEndSlowly)
 	ScriptedPlayer he(GetParam().hands);
 	FilmIfAsked(he);
 	const Onlooker onlooker(he);
-	ASSERT_TRUE(he.Enter(GetParam().route->map, GetSetting("ROUTE_SEED", 1), GetSetting("ROUTE_DIFFICULTY", 0)));
+	ASSERT_TRUE(he.Enter(GetParam().route->map, GetSetting("ROUTE_SEED", 1),
+	                     GetSetting("ROUTE_DIFFICULTY", GetParam().difficulty)));
 	EXPECT_TRUE(Follow(he, *GetParam().route));
 	EXPECT_EQ(onlooker.faults, std::vector<std::string>());
 	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
@@ -32,10 +34,13 @@ TEST_P(Map, IsPlayedToItsEndSlowly)
 
 INSTANTIATE_TEST_SUITE_P(Playthrough, Map,
                          testing::Values(Outing{&RANGE_ROUTE}, Outing{&RANGE_ROUTE, Hands::GAMEPAD},
-                                         Outing{&VILLAGE_ROUTE}, Outing{&MILL_ROUTE}, Outing{&PASS_ROUTE}),
-                         [](const auto &outing) {
+                                         Outing{&VILLAGE_ROUTE}, Outing{&MILL_ROUTE}, Outing{&PASS_ROUTE},
+                                         Outing{&MILL_ROUTE, Hands::KEYS_AND_MOUSE, DIFFICULTY_SIMULATION}),
+                         [](const auto &outing)
+                         {
 	                         return outing.param.route->map +
-	                                std::string(outing.param.hands == Hands::GAMEPAD ? "ByGamepad" : "");
+	                                std::string(outing.param.hands == Hands::GAMEPAD ? "ByGamepad" : "") +
+	                                (outing.param.difficulty == DIFFICULTY_SIMULATION ? "OnTheHardestDifficulty" : "");
                          });
 
 TEST_F(GameTest, AGamepadSprintsLiesDownAndFiresEachGunFromHipAndSights)
