@@ -83,6 +83,16 @@ void ReadTakeDown(Line &line)
 }
 
 // The node is where the climber's hip goes up, a little before the rungs.
+constexpr float RUNGS_FROM_WALL = 0.25f;
+
+// Whoever walked on through the rungs to the wall could not take hold of them there.
+void KeepBeforeRungs(Line &line, KRVECTOR3 foot, float yaw)
+{
+	constexpr KRVECTOR3 SIZE = {0.8f, RUNGS_FROM_WALL, 2};
+	Solid &rungs = line.Add(line.level.solids);
+	rungs.box = {foot - KRVECTOR3{SIZE.x, SIZE.y, 0} / 2, SIZE, yaw};
+}
+
 void ReadLadder(Line &line)
 {
 	constexpr float CLIMBER_FROM_WALL = 0.48f, PIECE = 0.9f, TALLEST = 50;
@@ -96,6 +106,7 @@ void ReadLadder(Line &line)
 		return line.Blame("nobody climbs a ladder of that height");
 	node.position = atWall - facing * CLIMBER_FROM_WALL;
 	node.settings = {{"height", std::to_string(height * UNITS_PER_METRE)}};
+	KeepBeforeRungs(line, atWall - facing * (RUNGS_FROM_WALL / 2), node.yaw);
 	for (float up = 0; up < height; up += PIECE)
 	{
 		Prop &piece = line.Add(line.level.props);
