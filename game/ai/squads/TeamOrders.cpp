@@ -185,8 +185,8 @@ void Team::OrderGrenade(const LookedAt &place, bool smoke)
 	for (SkinnedCharacterNode *mate : round.GetMates())
 	{
 		HalvecsAI &brain = *mate->GetAI();
-		const WeaponNode *grenade = mate->GetArms().GetWeapon(smoke ? SLOT_SMOKE : SLOT_FRAG);
-		if (grenade && grenade->HasAmmo() && round.Hear(*mate, brain.OrderGrenade(place, smoke)))
+		const bool hasOne = mate->GetArms().CountGrenades(smoke ? SLOT_SMOKE : SLOT_FRAG) > 0; // be it in his pouch
+		if (hasOne && round.Hear(*mate, brain.OrderGrenade(place, smoke)))
 			return round.Answer();
 		if (brain.GetTacticType() == TACTIC_GRENADE) // it is in his hand already
 		{

@@ -23,7 +23,7 @@ void TacticGrenade::DecideTactic(KRAbsoluteTime now)
 		TakeGunAgain();
 	if (now - m_tThrown <= UNTIL_DONE)
 		return;
-	if (!m_Character.GetArms().GetFragGrenade())
+	if (!m_AI.HasOrder(ORDER_SMOKE) && !m_Character.GetArms().HasFragGrenades())
 		Say("warning_grenade");
 	if (m_AI.HasOrder(ORDER_GRENADES)) // an order that he was given meanwhile stands
 		m_AI.RestorePrevOrders();

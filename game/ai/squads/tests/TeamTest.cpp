@@ -216,6 +216,18 @@ TEST(Team, OrdersReachTheChosenMatesAndAreAnswered)
 	     ORDER_FRAG,
 	     "3",
 	     {"1200 third order_confirm"}},
+	    {"his last is in the pouch",
+	     [](FourMen &squad)
+	     {
+		     GiveGrenade(squad.third);
+		     WeaponNode &grenade = *squad.third.GetArms().GetWeapon(SLOT_FRAG);
+		     grenade.SetRoundsInClip(0, 0);
+		     squad.third.GetArms().GetAmmunition().Add(grenade.GetAmmoType(), 1);
+	     },
+	     COMMAND_ORDER_FRAG,
+	     ORDER_FRAG,
+	     "3",
+	     {"1200 third order_confirm"}},
 	    {"nobody has smoke", asTheyAre, COMMAND_ORDER_SMOKE, ORDER_SMOKE, "", {"1200 second order_cantgrenade"}},
 	    {"one holds his fire", onlySecond, COMMAND_ORDER_HOLD_FIRE, ORDER_FIRE, "13", {"1200 second order_confirm"}},
 	    {"all join the first",
