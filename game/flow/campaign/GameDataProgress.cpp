@@ -19,7 +19,7 @@ namespace
 {
 constexpr float MESSAGE_SECONDS = 3, HINT_SECONDS = 10, LAST_WORDS_SECONDS = 6;
 constexpr uint32_t MESSAGE_PRIORITY = 2;
-constexpr uint32_t OFFICER_ANSWERS_MILLISECONDS = 1700;
+constexpr uint32_t OFFICER_ANSWERS_MILLISECONDS = 2600;
 constexpr int32_t SMALLEST_SQUAD = 3;
 
 void PostMessage(const char *text, float seconds = MESSAGE_SECONDS)

@@ -12,6 +12,7 @@
 namespace
 {
 constexpr float THERE_ALREADY = 30, AT_GOAL = 80, ARMS_LENGTH = 100, BETWEEN_MEN = 60;
+constexpr uint32_t UNTIL_ORDERED = 1200; // milliseconds: he does not talk into the order
 constexpr const char *SECURED_LINES[] = {"tarvosecured", "orlissecured", "besksecured", "drennsecured",
                                          "yurkosecured"}; // by the high-value target's number
 
@@ -125,7 +126,8 @@ void TacticHalvecsGoTo::SetOff(KRAbsoluteTime now)
 	m_nPlace = 1; // if he is held up he goes on to the same spot
 	if (!IsWalking())
 		return Finish();
-	Say(GetTeam() && GetTeam()->IsInCombat(now) && RandomShare() < 0.7f ? "order_cover" : "order_confirm");
+	const bool wantsCover = GetTeam() && GetTeam()->IsInCombat(now) && RandomShare() < 0.7f;
+	SayLater(wantsCover ? "order_cover" : "order_confirm", UNTIL_ORDERED);
 	LookAround();
 	StraightenUp();
 	SetScanning(false);
