@@ -4,6 +4,7 @@
 #include "engine/files/Chunks.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/script/Words.h"
+#include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/vehicles/strikes/AirstrikeInfo.h"
 #include "game/vehicles/strikes/MortarInfo.h"
@@ -83,10 +84,10 @@ int32_t TargetNode::Refresh(KRAbsoluteTime now)
 	return IsDeletionPending() ? REFRESH_DELETE_ME : REFRESH_DONE;
 }
 
-// A script's lines are looked up in the player's voice, so he must have one.
+// A script's lines are looked up in the player's voice. Until he is there it is still that of the game before.
 bool TargetNode::ReadScript()
 {
-	if (gPlayerVoiceID == 0)
+	if (gPlayerVoiceID == 0 || !gHalvecsApp->GetLocalPlayer())
 		return false;
 	if (m_nKinds & STRIKE_FROM_THE_AIR && !m_Air.pStrike)
 	{
