@@ -502,6 +502,7 @@ void KRAudioManager::SayLine(int32_t id)
 	if (!player)
 		return;
 	const bool forScript = m_Script.WantsSound();
+	player->SetVolumeFloat(1); // as loud as all else that he says
 	player->Play(!forScript);
 	if (forScript)
 		m_Script.WaitFor(player);

@@ -1,5 +1,6 @@
 #include "disc/maker/sounds/Cues.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -165,14 +166,19 @@ struct Cue
 	void (*mood)(const Bar &bar);
 	float tempo; // beats a minute
 	std::vector<Chord> chords;
+	float gain = 1; // for what the game's own volume makes too loud, or so soft that no shot lets it through
 };
 
 const Cue OF_MOMENTS[] = {
     {"mus_stack_full", Waiting, 84, {D_MINOR, D_MINOR, E_FLAT, D_MINOR}},
     {"mus_sniper_theme", Waiting, 66, {D_MINOR, B_FLAT, G_MINOR, A_MAJOR}},
     {"mus_takedown_base", Fighting, 152, {D_MINOR, D_MINOR, E_FLAT, D_MINOR, C_MAJOR, D_MINOR}},
-    {"mus_under_fire", Fighting, 132, {D_MINOR, D_MINOR, B_FLAT, C_MAJOR, D_MINOR, F_MAJOR, G_MINOR, A_MAJOR, D_MINOR}},
-    {"mus_vehicle", Fighting, 120, {G_MINOR, G_MINOR, E_FLAT, D_MINOR, B_FLAT, A_MAJOR, D_MINOR}},
+    {"mus_under_fire",
+     Fighting,
+     132,
+     {D_MINOR, D_MINOR, B_FLAT, C_MAJOR, D_MINOR, F_MAJOR, G_MINOR, A_MAJOR, D_MINOR},
+     3},
+    {"mus_vehicle", Fighting, 120, {G_MINOR, G_MINOR, E_FLAT, D_MINOR, B_FLAT, A_MAJOR, D_MINOR}, 0.5f},
     {"mus_mortar_attack", Fighting, 104, {D_MINOR, E_FLAT, D_MINOR, A_MAJOR, D_MINOR}},
     {"mus_cobra_attack", Triumphant, 126, {D_MINOR, F_MAJOR, C_MAJOR, B_FLAT, C_MAJOR, D_MAJOR}},
     {"mus_extraction1", Triumphant, 100, {F_MAJOR, C_MAJOR, B_FLAT, F_MAJOR, B_FLAT, C_MAJOR, D_MAJOR}},
@@ -212,7 +218,7 @@ std::vector<const char *> ListCues()
 float GetCuePeak(size_t number)
 {
 	constexpr float MOMENT = 0.95f; // the game plays most of them far below full volume
-	return number < std::size(OF_MOMENTS) ? MOMENT : THEME_PEAK;
+	return number < std::size(OF_MOMENTS) ? MOMENT * std::min(1.0f, OF_MOMENTS[number].gain) : THEME_PEAK;
 }
 
 Stage PlayCue(size_t number)
@@ -225,5 +231,11 @@ Stage PlayCue(size_t number)
 	for (int bar = 0; bar < bars; ++bar)
 		cue.mood({stage, cue.chords[bar], static_cast<float>(4 * bar) * beat, beat, bar, bar == bars - 1});
 	stage.Finish();
+	if (cue.gain > 1) // it cannot be higher, so it becomes denser
+	{
+		const float gain = cue.gain / std::max(GetPeak(stage.m_Left), GetPeak(stage.m_Right));
+		for (Wave *side : {&stage.m_Left, &stage.m_Right})
+			*side = Drive(std::move(*side), gain);
+	}
 	return stage;
 }

@@ -202,7 +202,7 @@ float ChoosePeak(const Voice &voice)
 {
 	if (voice.heard == "officer")
 		return 0.55f;
-	return voice.group == "player" ? 0.85f : 0.95f; // his own voice has no place, and comes in full from both sides
+	return voice.group == "player" ? 0.6f : 0.95f; // his own voice has no place, and comes in full from both sides
 }
 
 void AddTake(SoundBank &bank, const SoundBank::Row &row, const Voice &voice, const Wave &take)
