@@ -269,10 +269,14 @@ uint32_t SoundInfo::GetNumWaveBanks()
 
 int32_t SoundInfo::GetRandomVariation() const
 {
+	return IsRandom() ? GetVariation(KRRand() % m_nRandomCount) : m_nIndex;
+}
+
+int32_t SoundInfo::GetVariation(int32_t number) const
+{
 	if (!IsRandom())
 		return m_nIndex;
-	const int32_t choice = m_nRandomStart + KRRand() % m_nRandomCount;
-	return gFirstCueIndex[m_nCueBank] + gRandomSoundList[static_cast<size_t>(choice)];
+	return gFirstCueIndex[m_nCueBank] + gRandomSoundList[static_cast<size_t>(m_nRandomStart + number)];
 }
 
 const SoundInfo &SoundInfo::GetOriginal() const

@@ -2,8 +2,10 @@
 
 #include "engine/app/BaseApp.h"
 #include "engine/audio/KRAudioManager.h"
+#include "engine/audio/SoundInfo.h"
 #include "engine/foundation/KRMath.h"
 
+#include <algorithm>
 #include <string_view>
 
 namespace
@@ -11,6 +13,15 @@ namespace
 // The table of voice sets begins with the player's, then come his mates'.
 constexpr CHARACTER_VOICE_ID FIRST_PLAYER_VOICE = 1, FIRST_TEAM_VOICE = 6, LAST_TEAM_VOICE = 11;
 constexpr float RADIO_VOLUME = 0.5f;
+
+// By how it begins
+constexpr std::string_view NO_REMARKS[] = {
+    // Answers, for which the player waits
+    "order_", "response_", "formation", "stayput", "call_posrep", "position",
+    // What may save a life
+    "warning_grenadecover", "warning_rpgcover", "warning_incoming", "injury_",
+    // Noises, in which there are no words
+    "fa_", "ch_", "signal_"};
 } // namespace
 
 void CharacterVoice::SetVoiceID(CHARACTER_VOICE_ID id)
@@ -28,14 +39,17 @@ void CharacterVoice::SetVoiceID(const char *name)
 		SetVoiceID(id);
 }
 
-void CharacterVoice::PlayVoice(const char *line, bool radio, bool paused)
+void CharacterVoice::PlayVoice(const char *line, bool radio, bool paused, int32_t take)
 {
-	const int32_t sound = FindLine(line);
-	if (sound >= 0 && sound == GetSoundID())
+	if (IsSaying(line))
 		return;
 	StopVoice();
+	int32_t sound = FindLine(line);
 	if (sound < 0)
 		return;
+	if (take != ANY_TAKE)
+		sound = gSoundInfo[static_cast<size_t>(sound)].GetVariation(take);
+	m_sLine = line;
 
 	m_bOnRadio = radio || IsFarMate();
 	m_bPositional = !m_bOnRadio && m_nVoiceID != gPlayerVoiceID;
@@ -50,6 +64,17 @@ int32_t CharacterVoice::FindLine(const char *line) const
 	const std::string_view name = line;
 	return name.starts_with("ch_") || name.starts_with("fa_") ? gAudioManager->GetSoundID(line)
 	                                                          : gAudioManager->GetVoiceID(line, m_nVoiceID);
+}
+
+bool CharacterVoice::IsRemark(std::string_view line)
+{
+	return std::ranges::none_of(NO_REMARKS, [&](std::string_view beginning) { return line.starts_with(beginning); });
+}
+
+int32_t CharacterVoice::CountTakes(const char *line) const
+{
+	const int32_t sound = FindLine(line);
+	return sound < 0 ? 1 : std::max(1, gSoundInfo[static_cast<size_t>(sound)].m_nRandomCount);
 }
 
 bool CharacterVoice::IsTeamVoice() const
@@ -101,6 +126,11 @@ void CharacterVoice::UpdatePosition(KRVECTOR3 position)
 		StopVoice();
 	else if (m_bPositional)
 		m_pVoicePlayer->SetPosition(position.x, position.y, position.z);
+}
+
+bool CharacterVoice::IsSaying(const char *line) const
+{
+	return GetSoundID() >= 0 && m_sLine == line;
 }
 
 int32_t CharacterVoice::GetSoundID() const

@@ -4,6 +4,8 @@
 #include "engine/foundation/KRTypes.h"
 
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 using CHARACTER_VOICE_ID = int32_t;
 
@@ -13,6 +15,7 @@ class CharacterVoice
 {
 public:
 	static constexpr CHARACTER_VOICE_ID VOICE_SETS = 78;
+	static constexpr int32_t ANY_TAKE = -1;
 
 	// A number or name that is no voice set changes nothing. One of the player's sets becomes gPlayerVoiceID.
 	void SetVoiceID(CHARACTER_VOICE_ID id);
@@ -20,13 +23,16 @@ public:
 	CHARACTER_VOICE_ID GetVoiceID() const { return m_nVoiceID; }
 
 	// Cuts off another line, but does not start this one over. A line that begins with "ch_" or "fa_" is a sound's
-	// full name.
-	void PlayVoice(const char *line, bool radio = false, bool paused = false);
+	// full name. Which of its takes is heard, chance decides unless it is given.
+	void PlayVoice(const char *line, bool radio = false, bool paused = false, int32_t take = ANY_TAKE);
+	int32_t CountTakes(const char *line) const;  // at least 1
+	static bool IsRemark(std::string_view line); // what can wait, and need not be heard twice
 	void UnpauseVoice();
 	void StopVoice();
 	void UpdatePosition(KRVECTOR3 position); // once a frame
 
-	int32_t GetSoundID() const; // of the line that he is saying, or -1
+	bool IsSaying(const char *line) const;
+	int32_t GetSoundID() const; // of the take that he is saying, or -1
 	bool IsPositional() const { return m_bPositional; }
 	bool IsOnRadio() const { return m_bOnRadio; }
 
@@ -38,6 +44,7 @@ private:
 
 	CHARACTER_VOICE_ID m_nVoiceID = 0;
 	KRVECTOR3 m_vPosition;
+	std::string m_sLine; // the last
 	BorrowedSound m_pVoicePlayer;
 	bool m_bPositional = false;
 	bool m_bOnRadio = false;

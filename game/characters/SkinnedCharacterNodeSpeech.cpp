@@ -4,31 +4,42 @@
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/mesh/animation/AnimationManager.h"
 #include "engine/script/TimeManager.h"
+#include "game/ai/AIManager.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterVoice.h"
 #include "game/flow/HalvecsApp.h"
 
 namespace
 {
-bool TakeTurnToSpeak(Team &team)
+constexpr KRAbsoluteTime PAUSE(2000); // between two lines of a team's brains
+
+bool IsALeaderSpeaking()
 {
-	static constexpr KRAbsoluteTime PAUSE(2000);
-	const KRAbsoluteTime now = gTimeManager->GetGameTime();
-	if (now - team.m_tLastSpoken < PAUSE)
-		return false;
-	team.m_tLastSpoken = now;
-	return true;
+	const SkinnedCharacterNode *player = gHalvecsApp->GetLocalPlayer();
+	return gAudioManager->IsOfficerSpeaking() || (player && player->GetVoice().GetSoundID() >= 0);
 }
 } // namespace
 
+// The player, and who has no team, speak as they like. Of a team's brains one speaks at a time. No remark is made while
+// the player or the commander speaks, nor twice in a minute.
 void SkinnedCharacterNode::Speak(const char *line, bool radio)
 {
-	if (!line || !IsConscious() || !m_bCanSpeak)
+	if (!line || !IsConscious() || !m_bCanSpeak || m_pVoice->IsSaying(line))
 		return;
-	if (GetTeam() && GetAI() && !TakeTurnToSpeak(*GetTeam()))
+	const KRAbsoluteTime now = gTimeManager->GetGameTime();
+	Team *team = GetAI() ? GetTeam() : nullptr;
+	const bool isRemark = team && CharacterVoice::IsRemark(line);
+	if ((team && now - team->m_tLastSpoken < PAUSE) || (isRemark && IsOnPlayerSide() && IsALeaderSpeaking()))
 		return;
+	const std::optional<int32_t> take =
+	    gAIManager->GetRecentWords().Choose(line, m_pVoice->CountTakes(line), now, !isRemark);
+	if (!take)
+		return;
+
+	if (team)
+		team->m_tLastSpoken = now;
 	m_pVoice->UpdatePosition(GetPos()); // he may have been put here since his last frame
-	m_pVoice->PlayVoice(line, radio);
+	m_pVoice->PlayVoice(line, radio, false, *take);
 }
 
 void SkinnedCharacterNode::LetNearestMateSay(const char *line)

@@ -24,7 +24,7 @@ float GetGroundDistance(KRVECTOR3 a, KRVECTOR3 b)
 
 TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 {
-	ASSERT_TRUE(Enter("village", 1, DIFFICULTY_HALVEC));
+	ASSERT_TRUE(Enter("village", GetSetting("ROUTE_SEED", 2), DIFFICULTY_HALVEC));
 	ASSERT_TRUE(Follow(*this, VILLAGE_ROUTE, 2));
 	std::vector<std::pair<std::string, KRVECTOR3>> squad;
 	for (const SkinnedCharacterNode *member : app.GetLocalTeam().GetMembers())
@@ -70,7 +70,7 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 
 TEST_F(Village, WhoSuppressesTheGunFromBehindTheSandbagsLivesSlowly)
 {
-	ASSERT_TRUE(Enter("village", GetSetting("ROUTE_SEED", 1), GetSetting("ROUTE_DIFFICULTY", DIFFICULTY_HALVEC)));
+	ASSERT_TRUE(Enter("village", GetSetting("ROUTE_SEED", 2), GetSetting("ROUTE_DIFFICULTY", DIFFICULTY_HALVEC)));
 	ASSERT_TRUE(Follow(*this, VILLAGE_ROUTE, 2));
 	Gather();
 	ASSERT_TRUE(Advance({28.4f, 15.5f, 0}) && LookAt({30.6f, 15.7f, 0}));

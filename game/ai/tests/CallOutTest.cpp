@@ -1,4 +1,3 @@
-#include "engine/audio/KRAudioManager.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/AIManager.h"
 #include "game/characters/CharacterVoice.h"
@@ -21,8 +20,7 @@ struct Encounter : BattleScene
 
 	bool Hears(const SkinnedCharacterNode &speaker, const char *line)
 	{
-		const int32_t sound = gAudioManager->GetVoiceID(line, speaker.GetVoice().GetVoiceID());
-		return sound >= 0 && RunUntil([&] { return speaker.GetVoice().GetSoundID() == sound; }, 2.5f);
+		return RunUntil([&] { return speaker.GetVoice().IsSaying(line); }, 2.5f);
 	}
 
 	Encounter &MakeSniper()

@@ -1,4 +1,5 @@
 #include "engine/audio/KRAudioManager.h"
+#include "engine/audio/SoundInfo.h"
 #include "engine/collision/CharacterOBB.h"
 #include "engine/foundation/Random.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
@@ -11,6 +12,7 @@
 #include "game/weapons/projectiles/AmmunitionNode.h"
 
 #include <functional>
+#include <set>
 
 namespace
 {
@@ -58,11 +60,7 @@ struct WoundedMan : CombatScene
 		return TransformPoint(man.GetCharacterOBB()->FindBox(bone)->center, man.GetBoneWorldMat(bone));
 	}
 
-	static bool IsSaying(const Man &man, const char *line)
-	{
-		const int32_t sound = gAudioManager->GetVoiceID(line, man.GetVoice().GetVoiceID());
-		return sound >= 0 && man.GetVoice().GetSoundID() == sound;
-	}
+	static bool IsSaying(const Man &man, const char *line) { return man.GetVoice().IsSaying(line); }
 };
 using Speech = WoundedMan;
 } // namespace
@@ -494,6 +492,37 @@ TEST_F(Speech, MatesTakeTurnsAndTheDeadAreSilent)
 	Run(3);
 	second.Speak("steady");
 	EXPECT_EQ(second.GetVoice().GetSoundID(), -1);
+}
+
+TEST_F(Speech, NobodyRepeatsAnotherOrTalksOverTheCommander)
+{
+	Man &first = AddMate("first", {0, 100, 0}), &second = AddMate("second", {0, 200, 0});
+	const auto speaks = [&](Man &man, const char *line)
+	{
+		Run(2.1f);
+		man.Speak(line);
+		return IsSaying(man, line);
+	};
+	EXPECT_TRUE(speaks(first, "steady"));
+	EXPECT_FALSE(speaks(second, "steady"));
+	EXPECT_TRUE(speaks(first, "order_reluctant"));
+	EXPECT_TRUE(speaks(second, "order_reluctant")) << "an answer is never held back";
+
+	const char *line = "opforeliminated_random";
+	std::set<std::string> words;
+	while (speaks(words.size() % 2 ? first : second, line))
+	{
+		const Man &speaker = words.size() % 2 ? first : second;
+		const std::string &take = gSoundInfo[static_cast<size_t>(speaker.GetVoice().GetSoundID())].m_sName;
+		ASSERT_TRUE(words.insert(take.substr(take.find('_'))).second) << take;
+	}
+	EXPECT_EQ(std::ssize(words), first.GetVoice().CountTakes(line));
+
+	gAudioManager->PlayCORadioSound(static_cast<uint32_t>(gAudioManager->GetSoundID("village_cp1")), 0.5f, 0.5f);
+	EXPECT_FALSE(speaks(first, "takingfire"));
+	EXPECT_TRUE(speaks(first, "warning_grenadecover"));
+	Run(60);
+	EXPECT_TRUE(speaks(second, "steady"));
 }
 
 TEST_F(Speech, TheNearestMatePraisesAStreak)

@@ -1,6 +1,5 @@
 #include "tests/BattleScene.h"
 
-#include "engine/audio/KRAudioManager.h"
 #include "game/ai/squads/LookedAt.h"
 #include "game/characters/CharacterVoice.h"
 #include "game/tactics/TacticSurrender.h"
@@ -30,9 +29,7 @@ public:
 
 	bool AnySays(const char *line) const
 	{
-		const int32_t sound = gAudioManager->GetVoiceID(line, mates[0]->GetVoice().GetVoiceID()); // they have one voice
-		return sound >= 0 &&
-		       std::ranges::any_of(mates, [=](auto *mate) { return mate->GetVoice().GetSoundID() == sound; });
+		return std::ranges::any_of(mates, [=](auto *mate) { return mate->GetVoice().IsSaying(line); });
 	}
 
 	SkinnedCharacterNode &player = AddPlayer({}, 90);
