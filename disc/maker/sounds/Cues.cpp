@@ -171,7 +171,7 @@ struct Cue
 
 const Cue OF_MOMENTS[] = {
     {"mus_stack_full", Waiting, 84, {D_MINOR, D_MINOR, E_FLAT, D_MINOR}},
-    {"mus_sniper_theme", Waiting, 66, {D_MINOR, B_FLAT, G_MINOR, A_MAJOR}},
+    {"mus_sniper_theme", Waiting, 66, {D_MINOR, B_FLAT, G_MINOR, A_MAJOR}, 0.5f},
     {"mus_takedown_base", Fighting, 152, {D_MINOR, D_MINOR, E_FLAT, D_MINOR, C_MAJOR, D_MINOR}},
     {"mus_under_fire",
      Fighting,
