@@ -24,22 +24,11 @@ void PlayTakeDownMusic(const Team &team)
 		gAudioManager->PlayMusic("mus_takedown_base", FADE_SECONDS, PRIORITY, VOLUME, 0);
 }
 
-// What the reticle promises to his hands, but not from here. The small picture says when.
-bool IsOutOfReach(const HalvecsViewPort &view)
+// What the reticle promises to his hands. If the key does nothing yet, he has to step nearer.
+bool IsForHands(ReticleContext context)
 {
-	switch (view.GetReticleContext())
-	{
-	case CONTEXT_DOORWAY:
-	case CONTEXT_BODY:
-		return view.GetCursorOverDistance() > REACH;
-	case CONTEXT_LADDER:
-	case CONTEXT_USABLE_VEHICLE:
-	case CONTEXT_WEAPON:
-	case CONTEXT_SURRENDERING:
-		return view.GetActionIcon() == ICON_NONE;
-	default:
-		return false;
-	}
+	return context == CONTEXT_DOORWAY || context == CONTEXT_BODY || context == CONTEXT_LADDER ||
+	       context == CONTEXT_USABLE_VEHICLE || context == CONTEXT_WEAPON || context == CONTEXT_SURRENDERING;
 }
 } // namespace
 
@@ -50,10 +39,12 @@ void PlayerOrders::ActionKey()
 		m_Man.ExecuteCommand(COMMAND_DETACH, RELEASED);
 	else if (IsTakeDownWaitingForHim())
 		StartTakeDown();
-	else if (view && IsOutOfReach(*view))
-		m_Man.ShowGameMessage("out_of_reach");
 	else if (Node *node = view ? view->GetCursorOverNode() : nullptr)
-		UseNode(*node, view->GetCursorOverDistance());
+	{
+		const ReticleContext context = view->GetReticleContext();
+		if (!UseNode(*node, view->GetCursorOverDistance()) && IsForHands(context))
+			m_Man.ShowGameMessage("out_of_reach");
+	}
 }
 
 bool PlayerOrders::IsTakeDownWaitingForHim() const
@@ -73,10 +64,15 @@ void PlayerOrders::StartTakeDown()
 	m_Man.Speak("takedown_gogogo");
 }
 
-void PlayerOrders::UseNode(Node &node, float distance)
+bool PlayerOrders::UseNode(Node &node, float distance)
 {
 	const std::string name = node.GetName(); // a weapon may not outlive being picked up
 	const auto *action = dynamic_cast<const ActionNode *>(&node);
+	const SkinnedCharacterNode *other = SkinnedCharacterNode::From(&node);
+	GroundVehicleNode *vehicle = GroundVehicleNode::From(&node);
+	if (other)
+		return !other->IsPlayer() && UseCharacter(*other, distance);
+
 	if (node.IsNodeOfType(NODECLASS_DOORWAY) && distance <= REACH)
 		m_Man.ExecuteCommand(COMMAND_OPEN_DOOR, name.c_str());
 	else if (node.IsNodeOfType(NODECLASS_LADDER) && node.InRadius(m_Man.GetPos(), LADDER_REACH))
@@ -85,14 +81,14 @@ void PlayerOrders::UseNode(Node &node, float distance)
 		m_Man.ExecuteCommand(COMMAND_PICK_UP, name.c_str());
 	else if (action && !action->GetActionText().starts_with("refi")) // a refill is had by walking up to it
 		m_Man.ExecuteCommand(COMMAND_USE_ACTION_NODE, name.c_str());
-	else if (const SkinnedCharacterNode *other = SkinnedCharacterNode::From(&node); other && !other->IsPlayer())
-		UseCharacter(*other, distance);
-	else if (GroundVehicleNode *vehicle = GroundVehicleNode::From(&node);
-	         vehicle && distance <= REACH && m_Man.GetSeat().CanGetBehindGun(*vehicle))
+	else if (vehicle && distance <= REACH && m_Man.GetSeat().CanGetBehindGun(*vehicle))
 		m_Man.ExecuteCommand(COMMAND_TAKE_VEHICLE, name.c_str());
+	else
+		return false;
+	return true;
 }
 
-void PlayerOrders::UseCharacter(const SkinnedCharacterNode &other, float distance)
+bool PlayerOrders::UseCharacter(const SkinnedCharacterNode &other, float distance)
 {
 	const bool givesUp = other.GetAnimState().IsSurrendering() || other.GetAnimState().IsCowering();
 	if (other.GetWounds().GetHealth() > 0 && givesUp && m_Man.IsHostileTo(other) && distance <= REACH_TO_RESTRAIN)
@@ -102,4 +98,7 @@ void PlayerOrders::UseCharacter(const SkinnedCharacterNode &other, float distanc
 		m_Man.ExecuteCommand(COMMAND_PILLAGE, other.GetName());
 		gHalvecsApp->FindViewPort(&m_Man)->ClearCursorOverNode();
 	}
+	else
+		return false;
+	return true;
 }

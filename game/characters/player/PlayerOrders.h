@@ -77,8 +77,8 @@ private:
 
 	bool IsTakeDownWaitingForHim() const;
 	void StartTakeDown();
-	void UseNode(Node &node, float distance);
-	void UseCharacter(const SkinnedCharacterNode &other, float distance);
+	bool UseNode(Node &node, float distance); // false when that is not for his hands, or out of their reach
+	bool UseCharacter(const SkinnedCharacterNode &other, float distance);
 
 	SkinnedCharacterNode &m_Man;
 	Handle<SkinnedCharacterNode> m_pReticleCharacter;

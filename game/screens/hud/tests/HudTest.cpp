@@ -170,6 +170,24 @@ TEST_F(Hud, WhoCrossesTheReticleDoesNotSpoilTheOrderToSecure)
 	EXPECT_EQ(view.GetManToSecure(), &prisoner);
 }
 
+TEST_F(Hud, TheActionKeySecuresWhoIsInReachAlsoWithoutAReticleAndTellsWhenHeIsNot)
+{
+	SkinnedCharacterNode &bandit = AddEnemy("bandit", {60, 0, 0}, 180);
+	gAIManager->CreateAIForCharacter(bandit)->ForceTactic(TACTIC_SURRENDER);
+	Command("mainview.reticle(0)");
+	for (const bool inReach : {false, true})
+	{
+		Play(5);
+		view.SetCursorOverNode(&bandit, inReach ? 60 : 200);
+		view.FieldRedraw();
+		ASSERT_EQ(view.GetReticleContext(), CONTEXT_SURRENDERING);
+		player.ExecuteCommand(COMMAND_ACTION_KEY);
+		Play(0.2f);
+		EXPECT_EQ(ReadScreen().find(Translate("out_of_reach")) == std::string::npos, inReach);
+		EXPECT_EQ(bandit.GetAnimState().IsRestrained(), inReach);
+	}
+}
+
 TEST_F(Hud, AGunOnTheGroundDoesNotHideTheWoundedManBehindIt)
 {
 	WeaponNode &gun = MakeWeapon(player, "rifle_ak74");
