@@ -56,6 +56,7 @@ public:
 	void ReactToArtillery(KRVECTOR3 position, float radius, bool airStrike, bool friendly);
 	void ReactToLightsOut(const KRSceneContainer *scene);
 	void ReactToDefeatedAI(const SkinnedCharacterNode &victim);
+	std::vector<HalvecsAI *> GetOtherSidesWithin(KRVECTOR3 position, float radius) const;     // than the player's
 	int32_t ComplyAIInRadius(SkinnedCharacterNode &source, KRVECTOR3 position, float radius); // how many did
 
 private:
@@ -63,7 +64,6 @@ private:
 	                                                                   "totalai"};
 
 	std::vector<HalvecsAI *> GetBrainsInPlay() const; // of those who are conscious and visible
-	std::vector<HalvecsAI *> GetOtherSidesWithin(KRVECTOR3 position, float radius) const; // than the player's
 	int32_t EarnThinks(float seconds);
 	bool RefreshBrain(HalvecsAI &brain, KRAbsoluteTime now, bool hasTurn);
 

@@ -240,14 +240,12 @@ void PlayerOrders::OrderRestrain(SkinnedCharacterNode &prisoner)
 
 void PlayerOrders::Motivate(SkinnedCharacterNode &mate)
 {
-	constexpr uint32_t HEARS_HIM_OUT = 2500; // milliseconds
 	HalvecsAI *brain = mate.GetAI();
 	if (!brain || !brain->CanBeMotivated())
 		return m_Man.ShowGameMessage("you_cant_do_that");
 	m_Man.Speak("motivate");
 	brain->Motivate();
 	m_Man.ShowGameMessage("motivated");
-	SayLater(&mate, "order_good", HEARS_HIM_OUT);
 }
 
 void PlayerOrders::InputComply()
@@ -255,7 +253,9 @@ void PlayerOrders::InputComply()
 	if (const auto place = m_Man.GetFirstPerson().GetLookAtPoint())
 	{
 		m_Man.Speak("order_comply");
-		if (!gAIManager->ComplyAIInRadius(m_Man, place->vPoint, SkinnedCharacterNode::GetTuning().fComplyRadius))
+		const float radius = SkinnedCharacterNode::GetTuning().fComplyRadius;
+		gAIManager->ComplyAIInRadius(m_Man, place->vPoint, radius);
+		if (gAIManager->GetOtherSidesWithin(place->vPoint, radius).empty()) // a second shout is heard, if not heeded
 			m_Man.ShowGameMessage("comply_unheard");
 	}
 }
