@@ -25,6 +25,7 @@ void TacticFormationClosed::Init(KRAbsoluteTime now)
 	Tactic::Init(now);
 	m_AI.StopMovingToDestination();
 	m_vArcDirection = m_Character.GetHeadActualFacing();
+	m_tOutOfView = now;
 }
 
 int32_t TacticFormationClosed::GetPlace() const
@@ -68,14 +69,18 @@ void TacticFormationClosed::Refresh(KRAbsoluteTime now)
 	ChangeMoveMode(now, *leader);
 }
 
+void TacticFormationClosed::LeaveCover()
+{
+	if (!GetCover())
+		return;
+	m_Character.UnselectCover();
+	Do(COMMAND_UNLEAN);
+}
+
 void TacticFormationClosed::CatchUp(const SkinnedCharacterNode &leader)
 {
 	constexpr float WORTH_A_STEP = 15, NEAR_ENOUGH_SQUARED = 50;
-	if (GetCover())
-	{
-		m_Character.UnselectCover();
-		Do(COMMAND_UNLEAN);
-	}
+	LeaveCover();
 	if (CoverPoint *cover = FindBestCoverPoint(leader))
 	{
 		SetPreferredTargetDir(nullptr);
@@ -121,8 +126,7 @@ void TacticFormationClosed::ClearView(KRAbsoluteTime now, const SkinnedCharacter
 	for (const float way : {side, -side})
 	{
 		KRVECTOR3 place = leader.GetPos() + right * (way * TO_HIS_SIDE) - look * (BEHIND_HIM * GetPlace());
-		if (GetCover())
-			m_Character.UnselectCover();
+		LeaveCover();
 		SetPreferredTargetDir(nullptr);
 		if (WalkTo(place, leader.GetScene()) && !IsInWayOf(leader, place, fights))
 			return;

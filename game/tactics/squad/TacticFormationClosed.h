@@ -23,6 +23,7 @@ public:
 private:
 	float GetSpacing() const { return m_bOpen ? 250 : 80; }
 	int32_t GetPlace() const;
+	void LeaveCover();
 	void CatchUp(const SkinnedCharacterNode &leader);
 	void WalkUpTo(const SkinnedCharacterNode &leader);
 	void ClearView(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
