@@ -347,7 +347,7 @@ Node *HalvecsViewPort::FindStrikeBeside() const
 {
 	constexpr float FINGERS_BREADTH = 0.045f; // radians
 	const SkinnedCharacterNode *player = GetFocusCharacter();
-	if (!player || !GetCamera() || !player->GetScene())
+	if (!player || !player->GetScene() || !GetCamera() || GetCamera()->GetCameraType() != CAMERA_FIRST_PERSON)
 		return nullptr;
 	const Ray ray = GetVectorFromScreenPoint(GetReticlePos().x, GetReticlePos().y);
 	Node *found = nullptr;
