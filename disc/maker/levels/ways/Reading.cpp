@@ -82,7 +82,6 @@ void ReadTakeDown(Line &line)
 	line.level.ways.takeDowns.push_back(takeDown);
 }
 
-// The node is where the climber's hip goes up, a little before the rungs.
 constexpr float RUNGS_FROM_WALL = 0.25f;
 
 // Whoever walked on through the rungs to the wall could not take hold of them there.
@@ -93,6 +92,7 @@ void KeepBeforeRungs(Line &line, KRVECTOR3 foot, float yaw)
 	rungs.box = {foot - KRVECTOR3{SIZE.x, SIZE.y, 0} / 2, SIZE, yaw};
 }
 
+// The node is where the climber's hip goes up, a little before the rungs.
 void ReadLadder(Line &line)
 {
 	constexpr float CLIMBER_FROM_WALL = 0.48f, PIECE = 0.9f, TALLEST = 50;
