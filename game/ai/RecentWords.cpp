@@ -6,8 +6,9 @@ std::optional<int32_t> RecentWords::Choose(const std::string &line, int32_t take
 {
 	static constexpr KRAbsoluteTime STILL_REMEMBERED{60000};
 	std::map<int32_t, KRAbsoluteTime> &said = m_LastSaid[line];
-	std::erase_if(said, [now](const auto &take) // a restart takes the clock back
-	              { return take.second > now || now - take.second >= STILL_REMEMBERED; });
+	// A restart takes the clock back, and another voice may have had more takes.
+	std::erase_if(said, [=](const auto &take)
+	              { return take.first >= takes || take.second > now || now - take.second >= STILL_REMEMBERED; });
 
 	int32_t take = 0;
 	if (const auto fresh = takes - static_cast<int32_t>(said.size()); fresh > 0)
