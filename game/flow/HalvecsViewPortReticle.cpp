@@ -354,12 +354,13 @@ Node *HalvecsViewPort::FindStrikeBeside() const
 	float nearest = FINGERS_BREADTH;
 	const auto consider = [&](Node &node)
 	{
-		if (!node.IsNodeOfType(NODECLASS_TARGET) && !GroundVehicleNode::From(&node))
+		const auto *mark = dynamic_cast<const TargetNode *>(&node);
+		if (!mark && !GroundVehicleNode::From(&node))
 			return;
 		const ReticleContext context = Classify(&node, player);
 		const KRVECTOR3 way = node.GetPos() - ray.vOrigin;
 		const float beside = std::acos(std::clamp(Dot(Normalized(way), Normalized(ray.vDirection)), -1.0f, 1.0f)) -
-		                     node.GetBSRadius() / Length(way);
+		                     (mark ? mark->GetPickRadius() : node.GetBSRadius()) / Length(way);
 		if ((context != CONTEXT_STRIKE_VEHICLE && context != CONTEXT_STRIKE_TARGET) || beside > nearest ||
 		    Length(way) >= GetRange(context))
 			return;

@@ -1,5 +1,6 @@
 #include "tests/SoldierScene.h"
 
+#include "engine/files/Chunks.h"
 #include "engine/render/fonts/XFont.h"
 #include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/AIManager.h"
@@ -10,6 +11,7 @@
 #include "game/screens/hud/Panels.h"
 #include "game/screens/hud/RadialMenu.h"
 #include "game/screens/tests/Visitor.h"
+#include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/WeaponFamily.h"
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
@@ -185,6 +187,24 @@ TEST_F(Hud, TheActionKeySecuresWhoIsInReachAlsoWithoutAReticleAndTellsWhenHeIsNo
 		Play(0.2f);
 		EXPECT_EQ(ReadScreen().find(Translate("out_of_reach")) == std::string::npos, inReach);
 		EXPECT_EQ(bandit.GetAnimState().IsRestrained(), inReach);
+	}
+}
+
+TEST_F(Hud, AStrikesTargetMayBeMissedByAFingersBreadth)
+{
+	constexpr float DISTANCE = 2000;
+	auto &target = Add<TargetNode>("mark", {DISTANCE, 0, player.GetFirstPersonCameraPos().z});
+	target.SetStrike(STRIKE_BY_AIRCRAFT, "strike_jets");
+	Chunks radius = Chunks::Setting("radius", "190");
+	target.ListChunks(radius);
+	for (const auto &[beside, found] : {std::pair(250.0f, true), {320.0f, false}})
+	{
+		target.SetPos({DISTANCE, beside, target.GetPos().z});
+		Play(0.3f);
+		ASSERT_EQ(view.GetCursorOverNode(), nullptr);
+		Command("focus.ctxt(1)");
+		EXPECT_EQ(view.GetCursorOverNode() == &target, found) << beside;
+		Command("focus.ctxt(0)");
 	}
 }
 
