@@ -243,6 +243,14 @@ TEST_F(Walking, UpTheWatchtowerAndDown)
 	EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
 }
 
+TEST_F(Walking, WhoHoldsTheKeyWhileHeGetsOnALadderClimbsOn)
+{
+	SkinnedCharacterNode &player = Enter("range", Metres(10.4f, 23.2f, 0));
+	player.ExecuteCommand(COMMAND_MOVE_FORWARD);
+	ASSERT_TRUE(player.StartGetOnLadder("towerladder"));
+	EXPECT_TRUE(RunUntil([&] { return FeetOf(player).z > 4.9f * UNITS_PER_METRE; }, 15));
+}
+
 TEST_F(Walking, AFullLadderAndANameThatIsNoLadderLeaveHimHisWeapon)
 {
 	auto &ladder = Add<LadderNode>("ladder");
