@@ -118,6 +118,7 @@ private:
 	void SetReticleContext();
 	void LookAfresh(); // for a menu: without waiting for the next pick, and with some indulgence
 	Node *FindStrikeBeside() const;
+	Node *FindFallenBeside(Node &mate) const;
 	ActionIcon ChooseActionIcon(const SkinnedCharacterNode &player) const;
 	void UpdateReticleTexts();
 

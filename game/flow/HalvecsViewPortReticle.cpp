@@ -333,13 +333,27 @@ void HalvecsViewPort::LookAfresh()
 		return;
 	m_Pick.tNext = {};
 	SetReticleContext();
-	if (m_nContext != CONTEXT_NONE)
-		return;
-	if (Node *target = FindStrikeBeside())
+	Node *target = m_nContext == CONTEXT_NONE     ? FindStrikeBeside()
+	               : m_nContext == CONTEXT_FRIEND ? FindFallenBeside(*GetCursorOverNode())
+	                                              : nullptr;
+	if (target)
 	{
 		SetCursorOverNode(target, Distance(target->GetPos(), GetCamera()->GetEyePosition()));
 		SetReticleContext();
 	}
+}
+
+// A menu about a mate offers the corpsman. Whoever kneels over a fallen man is not the one who needs him.
+Node *HalvecsViewPort::FindFallenBeside(Node &mate) const
+{
+	constexpr float OVER_HIM = 80;
+	const SkinnedCharacterNode *player = GetFocusCharacter(), *pointedAt = SkinnedCharacterNode::From(&mate);
+	if (!player || !player->GetTeam() || !pointedAt || !pointedAt->IsConscious())
+		return nullptr;
+	for (SkinnedCharacterNode *fallen : player->GetTeam()->GetMembers())
+		if (!fallen->IsConscious() && Distance(fallen->GetPos(), mate.GetPos()) < OVER_HIM)
+			return fallen;
+	return nullptr;
 }
 
 // From where a strike is called its target is small. Who points a finger's breadth beside it means it.

@@ -208,6 +208,17 @@ TEST_F(Hud, AStrikesTargetMayBeMissedByAFingersBreadth)
 	}
 }
 
+TEST_F(Hud, TheOrderMenuIsAboutTheFallenManAndNotAboutHimWhoKneelsOverHim)
+{
+	SkinnedCharacterNode &mate = AddCharacter("player", "mate", PLAYER_TEAM, {240, 0, 0});
+	SkinnedCharacterNode &fallen = AddCharacter("player", "fallen", PLAYER_TEAM, {280, 0, 0});
+	fallen.GetWounds().SetHealthLevel(-10);
+	Play(0.5f);
+	ASSERT_EQ(view.GetCursorOverNode(), &mate);
+	Command("focus.ctxt(1)");
+	EXPECT_EQ(view.GetCursorOverNode(), &fallen);
+}
+
 TEST_F(Hud, AGunOnTheGroundDoesNotHideTheWoundedManBehindIt)
 {
 	WeaponNode &gun = MakeWeapon(player, "rifle_ak74");
