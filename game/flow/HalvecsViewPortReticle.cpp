@@ -321,8 +321,9 @@ void HalvecsViewPort::SetReticleContext()
 
 	// While his squad takes a room, the key is for giving the word.
 	const Team *squad = player->GetTeam();
-	if (squad && squad->GetLeader() == player && squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1)
-		m_nActionIcon = !squad->GetTakeDown().bGo && squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
+	if (!squad || squad->GetLeader() != player || squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) <= 1)
+		return;
+	m_nActionIcon = !squad->GetTakeDown().bGo && squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
 	if (m_nActionIcon == ICON_STACK_READY)
 		SetGameHintText(Translate("takedown_word").c_str(), 0.5f);
 }

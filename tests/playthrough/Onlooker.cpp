@@ -54,7 +54,8 @@ Onlooker::~Onlooker()
 
 void Onlooker::Watch()
 {
-	AppendIfNew(modes, m_He.app.GetAppMode());
+	if (AppendIfNew(modes, m_He.app.GetAppMode()) && modes.back() == eHALVECS_LOADING)
+		m_Remarks.clear(); // nobody there has heard them
 	if (ScriptedPlayer::IsPlaying() && gGameData->GetCheckpointNode() &&
 	    AppendIfNew(checkpoints, gGameData->GetCurrentMap().name + " " + std::to_string(gGameData->GetCheckpoint())))
 		CountHeads();
@@ -109,7 +110,7 @@ void Onlooker::Listen(const SkinnedCharacterNode &speaker)
 		return;
 	const std::string &take = gSoundInfo[size_t(sound)].m_sName;
 	const std::string words = take.substr(take.find('_') + 1);        // behind the voice
-	if (!CharacterVoice::IsRemark(words) || words.starts_with("fx_")) // breath is none
+	if (!CharacterVoice::IsRemark(words) || words.starts_with("fx_") || words == "sniff") // breath is none
 		return;
 	const KRAbsoluteTime now = gTimeManager->GetGameTime();
 	const auto last = m_Remarks.find(words);
