@@ -158,13 +158,18 @@ ReticleContext Classify(Node *node, const SkinnedCharacterNode *player)
 	return breaks && object->GetHitPoints() != 0 ? CONTEXT_SCRIPTED_OBJECT : CONTEXT_NONE;
 }
 
-// Who leans against the rungs has them behind his eyes, where the reticle's own sweep does not begin.
-Node *FindLadderAtHand(const SkinnedCharacterNode &player, const ViewPortField::Ray &ray)
+// Who stands at a ladder has its rungs beside his eyes or behind them, where the reticle does not look.
+Node *FindLadderAtHand(const SkinnedCharacterNode &player)
 {
-	constexpr float BACK = 30, ARMS_LENGTH = 30;
-	const auto hit = player.GetScene()->SphereIntersectsNode(
-	    {ray.vOrigin - ray.vDirection * BACK, ray.vDirection * (BACK + ARMS_LENGTH), 0, SWEEP_LADDERS, &player});
-	return hit && hit->node->IsNodeOfType(NODECLASS_LADDER) ? hit->node : nullptr;
+	Node *ladder = nullptr;
+	if (!player.GetAnimState().IsClimbing())
+		player.GetScene()->ForEachNode(
+		    [&](Node &node)
+		    {
+			    if (node.IsNodeOfType(NODECLASS_LADDER) && node.InRadius(player.GetPos(), LADDER_REACH))
+				    ladder = &node;
+		    });
+	return ladder;
 }
 
 // Somebody who lies wounded or gives up has dropped his gun before him. He is meant, and not the gun.
@@ -285,7 +290,7 @@ void HalvecsViewPort::FindReticleOverNode()
 		SetCursorOverNode(hit->node, hit->fraction * PICK_LENGTH);
 	else if (doorway.node && (!hit || doorway.fraction < hit->fraction))
 		SetCursorOverNode(doorway.node, doorway.fraction * PICK_LENGTH);
-	else if (Node *ladder = FindLadderAtHand(*player, ray))
+	else if (Node *ladder = FindLadderAtHand(*player))
 		SetCursorOverNode(ladder, 0);
 
 	if (const WeaponNode *gun = WeaponNode::From(GetCursorOverNode()))
