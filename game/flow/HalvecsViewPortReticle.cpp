@@ -31,7 +31,7 @@ namespace
 {
 constexpr KRAbsoluteTime PICK_PERIOD{200};
 constexpr float PICK_START = 10, PICK_LENGTH = 10000, PICK_RADIUS = 4;
-constexpr float REACH = 100, REACH_TO_RESTRAIN = 80, LADDER_REACH = 45;
+constexpr float REACH = PlayerOrders::REACH;
 constexpr float FRIEND_NAMED_WITHIN = 1500, TARGET_NAMED_WITHIN = 500;
 
 // How far away something is still told for what it is. At the hardest difficulty the player has to be nearer.
@@ -166,7 +166,7 @@ Node *FindLadderAtHand(const SkinnedCharacterNode &player)
 		player.GetScene()->ForEachNode(
 		    [&](Node &node)
 		    {
-			    if (node.IsNodeOfType(NODECLASS_LADDER) && node.InRadius(player.GetPos(), LADDER_REACH))
+			    if (node.IsNodeOfType(NODECLASS_LADDER) && node.InRadius(player.GetPos(), PlayerOrders::LADDER_REACH))
 				    ladder = &node;
 		    });
 	return ladder;
@@ -416,9 +416,9 @@ ActionIcon HalvecsViewPort::ChooseActionIcon(const SkinnedCharacterNode &player)
 	case CONTEXT_LADDER:
 		if (posture.IsClimbing() || posture.IsProne() || posture.IsGoingProne())
 			return ICON_NONE;
-		return node->InRadius(player.GetPos(), LADDER_REACH) ? ICON_LADDER : ICON_NONE;
+		return node->InRadius(player.GetPos(), PlayerOrders::LADDER_REACH) ? ICON_LADDER : ICON_NONE;
 	case CONTEXT_SURRENDERING:
-		return m_Pick.fDistance < REACH_TO_RESTRAIN ? ICON_RESTRAIN : ICON_NONE;
+		return m_Pick.fDistance < PlayerOrders::REACH_TO_RESTRAIN ? ICON_RESTRAIN : ICON_NONE;
 	default:
 		return ICON_NONE;
 	}

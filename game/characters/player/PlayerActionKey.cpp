@@ -13,8 +13,6 @@
 
 namespace
 {
-constexpr float REACH = 100, REACH_TO_RESTRAIN = 80, LADDER_REACH = 45;
-
 void PlayTakeDownMusic(const Team &team)
 {
 	static constexpr float FADE_SECONDS = 0.5f, VOLUME = 0.8f;
