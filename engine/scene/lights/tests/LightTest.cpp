@@ -9,7 +9,7 @@
 
 namespace
 {
-LightNode &AddLight(const char *name, KRVECTOR3 place, const std::string &settings, const char *type = "point")
+LightNode &AddLight(const char *name, KRVECTOR3 place, const char *settings, const char *type = "point")
 {
 	LightNode &light = *gEnvironment->AddLight(type, name);
 	light.Place(Translation(place));
