@@ -2,8 +2,6 @@
 
 #include "game/flow/campaign/GameData.h"
 
-#include <algorithm>
-
 namespace
 {
 constexpr float SILO_TOP = 7, CELLAR = -2.9f;
@@ -24,11 +22,6 @@ bool StopTheGenerator(ScriptedPlayer &he)
 	return true;
 }
 
-bool IsInCellar(const SkinnedCharacterNode &man)
-{
-	return ScriptedPlayer::Feet(man).z < -1;
-}
-
 bool GoDownTheHatch(ScriptedPlayer &he)
 {
 	return he.WalkTo(66.9f, 29.6f) && he.Climb({66.9f, 30.4f, -0.7f}, Control::Backward);
@@ -36,26 +29,11 @@ bool GoDownTheHatch(ScriptedPlayer &he)
 
 bool ComeUpTheHatch(ScriptedPlayer &he)
 {
-	const auto isDown = [&] { return he.IsPlaying() && IsInCellar(he.Self()); };
+	const auto isDown = [&] { return he.IsPlaying() && he.Feet().z < -1; };
 	for (int tries = 0; tries < 4 && isDown(); ++tries) // a mate may be coming down
 		if (he.Advance({66.9f, 30, CELLAR}) && !he.Climb({66.9f, 30.6f, CELLAR + 1.5f}, Control::Forward))
 			he.Pause(4);
 	return he.IsPlaying() && !isDown();
-}
-
-// Of the yard's men only some who fled into the cellar are left.
-bool IsYardDeserted()
-{
-	const std::vector<SkinnedCharacterNode *> left = ScriptedPlayer::GetPeople(SIDE_ENEMY);
-	return !left.empty() && std::ranges::all_of(left, [](const auto *enemy) { return IsInCellar(*enemy); });
-}
-
-bool FollowIntoTheCellar(ScriptedPlayer &he)
-{
-	MUST(he.Advance({54.9f, 24.6f, 0}) && he.Open("milldoor", {56.15f, 24.6f, 1.3f}));
-	MUST(he.Advance({66.9f, 28.6f, 0.1f}) && GoDownTheHatch(he));
-	MUST(he.Comb({{62.4f, 23.6f, CELLAR}}, he.AreAllBeaten) && ComeUpTheHatch(he));
-	return true;
 }
 
 // He leaves the silo to our sniper, and then goes up to see for himself.
@@ -72,10 +50,7 @@ bool ClearTheYard(ScriptedPlayer &he)
 	MUST(he.Advance({40.6f, 29, 0}) && he.Rest() && he.Climb({41.7f, 29, 1.5f}, Control::Forward));
 	MUST(he.Advance({43.6f, 28.6f, SILO_TOP}) && he.Rest());
 	MUST(he.WalkTo(41.95f, 29) && he.Climb({41.3f, 29, SILO_TOP + 0.5f}, Control::Backward));
-	const auto isOver = [hasPassed = HasPassed(2)] { return hasPassed() || IsYardDeserted(); };
-	MUST(he.Comb({{52, 22.4f, 0}, {56, 12, 0}, {71, 18, 0}, {74, 28, 0}, {50, 34, 0}}, isOver));
-	if (!HasPassed(2)())
-		MUST(FollowIntoTheCellar(he) && he.Advance({52, 22.4f, 0}, HasPassed(2)));
+	MUST(he.Comb({{52, 22.4f, 0}, {56, 12, 0}, {71, 18, 0}, {74, 28, 0}, {50, 34, 0}}, HasPassed(2)));
 	return true;
 }
 
