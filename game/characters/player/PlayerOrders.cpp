@@ -187,6 +187,7 @@ void PlayerOrders::CallStrike(Node *on, bool byMortar)
 	--strikesLeft;
 	gGameData->SetAirstrikeCallInProgress(true);
 	m_Man.ShowGameMessage("strike_coming", ANSWER_PRIORITY); // the radio call alone takes ten seconds
+	m_Man.SetMyGameHintText(nullptr, 0);                     // which has told him to make the call
 	if (byMortar)
 		gGameData->PostTimeTagEvent(EVENT_STRIKE_REQUESTED, "", NO_PLAYER, 0);
 	gGameData->AdjustRating(m_Man.GetTeamMember(), RATING_STRIKE_CALLED);
