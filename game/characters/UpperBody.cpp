@@ -13,6 +13,7 @@
 namespace
 {
 constexpr float LOWEST_PITCH_LYING_DOWN = -45, HIGHEST_PITCH_LYING_DOWN = 65;
+constexpr float HIGHEST_PITCH_TO_THROW = 25; // his arm does the rest
 constexpr float LEVELLING_SHARE = 0.1f; // of a reload, blow or taunt, at each end
 constexpr float WEAPON_OFFSET = 4;      // to the side of the line between him and what he aims at
 constexpr float LAUNCHER_TWIST = 15;    // degrees
@@ -68,7 +69,10 @@ float UpperBody::GetPitchToShow() const
 	const AnimStateCharacter &state = m_Man.GetAnimState();
 	if (m_Man.m_pLadder || state.IsSurrendering() || state.IsRestrained() || state.IsCowering())
 		return 0;
-	const float pitch = m_Man.GetPitch();
+	float pitch = m_Man.GetPitch();
+	if (const WeaponNode *weapon = m_Man.GetArms().GetWeaponInHand();
+	    state.IsEquipping() || (weapon && weapon->IsGrenade()))
+		pitch = std::min(pitch, HIGHEST_PITCH_TO_THROW);
 	return m_Man.IsGoingProne() ? std::clamp(pitch, LOWEST_PITCH_LYING_DOWN, HIGHEST_PITCH_LYING_DOWN) : pitch;
 }
 

@@ -60,7 +60,11 @@ void TacticGrenade::Refresh(KRAbsoluteTime now)
 	constexpr KRAbsoluteTime PATIENCE{5000}; // with somebody in the way
 	Tactic::Refresh(now);
 	if (m_Stage == Stage::Thrown)
+	{
+		if (const WeaponNode *inHand = m_Character.GetArms().GetEquippedWeapon(); !inHand || !inHand->IsGrenade())
+			m_AI.SetLookAt(m_vTarget); // no longer up where he threw
 		return;
+	}
 	if (m_AI.GetOrderPos() != m_vTarget)
 	{
 		m_vTarget = m_AI.GetOrderPos();
