@@ -12,6 +12,9 @@
 #include "game/vehicles/VehicleCallOuts.h"
 #include "game/weapons/WeaponNode.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace
 {
 constexpr int32_t LAST_MATE = 3;    // the slot
@@ -255,7 +258,15 @@ void PlayerOrders::InputComply()
 		m_Man.Speak("order_comply");
 		const float radius = SkinnedCharacterNode::GetTuning().fComplyRadius;
 		gAIManager->ComplyAIInRadius(m_Man, place->vPoint, radius);
-		if (gAIManager->GetOtherSidesWithin(place->vPoint, radius).empty()) // a second shout is heard, if not heeded
+		const std::vector<HalvecsAI *> hearers = gAIManager->GetOtherSidesWithin(place->vPoint, radius);
+		const auto fights = [this](const HalvecsAI *brain)
+		{
+			const SkinnedCharacterNode &man = brain->GetCharacter();
+			return m_Man.GetTeam()->IsHostile(man.GetTeam()) && !man.GetAnimState().IsSurrendering();
+		};
+		if (hearers.empty())
 			m_Man.ShowGameMessage("comply_unheard");
+		else if (std::ranges::any_of(hearers, fights))
+			m_Man.ShowGameMessage("comply_heard");
 	}
 }
