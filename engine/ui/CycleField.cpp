@@ -78,13 +78,20 @@ bool CycleField::Show(int32_t index)
 	return true;
 }
 
-void CycleField::Step(int32_t step)
+int32_t CycleField::GetNeighbour(int32_t step) const
 {
 	const int32_t count = static_cast<int32_t>(m_Entries.size());
-	if (count < 2)
+	const int32_t neighbour = count == 2 ? 1 - m_nSelected : m_nSelected + step;
+	return neighbour < count ? neighbour : -1;
+}
+
+void CycleField::Step(int32_t step)
+{
+	const int32_t neighbour = GetNeighbour(step);
+	if (neighbour < 0)
 		return;
 	PlayMenuSound("mn_fx_4click");
-	Select((m_nSelected + step + count) % count, false);
+	Select(neighbour, false);
 }
 
 int32_t CycleField::FieldRedraw()
@@ -97,8 +104,10 @@ int32_t CycleField::FieldRedraw()
 		const float top = (1 - height) / 2;
 		const uint32_t colour = IsSelected() ? Look::ACCENT : Look::QUIET_TEXT;
 		m_pSheet->DrawFrame(IsSelected() ? CYCLE_SELECTED : CYCLE_REST, {0, 0, 1, 1}, GetViewport());
-		m_pSheet->DrawImage(CYCLE_LEFT, {top, 0, top + height, width}, colour);
-		m_pSheet->DrawImage(CYCLE_RIGHT, {top, 1 - width, top + height, 1}, colour);
+		if (GetNeighbour(-1) >= 0)
+			m_pSheet->DrawImage(CYCLE_LEFT, {top, 0, top + height, width}, colour);
+		if (GetNeighbour(1) >= 0)
+			m_pSheet->DrawImage(CYCLE_RIGHT, {top, 1 - width, top + height, 1}, colour);
 	}
 	m_pLabel->SetTextColor(IsFieldEnabled() ? Look::TEXT : Look::DISABLED_TEXT);
 	return Field::FieldRedraw();

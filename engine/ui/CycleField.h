@@ -38,7 +38,10 @@ private:
 
 	int32_t Find(const char *key) const; // -1 for none
 	bool Show(int32_t index);            // false for no entry
-	void Step(int32_t step);             // around the ends
+	// Two entries are a switch, and turn into each other either way. A longer row has ends: one press too many must not
+	// lead from the easiest to the hardest.
+	int32_t GetNeighbour(int32_t step) const; // -1 behind an end
+	void Step(int32_t step);
 
 	std::unique_ptr<ImageArray> m_pSheet; // cells: at rest, selected, arrow to the left, arrow to the right
 	TextField *m_pLabel;                  // a child

@@ -116,7 +116,12 @@ TEST_F(ScreenTest, ChoicesTellTheirPage)
 	cycle.SelectByKey("cyof");
 	cycle.SelectByKey("none");
 	EXPECT_EQ(Frame(), "");
-	EXPECT_EQ(Press(BUTTON_RIGHT), "speaker cyon;cycle cycle;"); // around the end
+	EXPECT_EQ(Press(BUTTON_RIGHT), "speaker cyon;cycle cycle;"); // a switch turns either way
+	cycle.AddEntry("cymo", "Mono", "screen.speaker(cymo)");
+	EXPECT_EQ(Press(BUTTON_LEFT), ""); // a longer row has ends
+	EXPECT_EQ(Press(BUTTON_RIGHT), "speaker cyof;cycle cycle;");
+	EXPECT_EQ(Press(BUTTON_RIGHT), "speaker cymo;cycle cycle;");
+	EXPECT_EQ(Press(BUTTON_RIGHT), "");
 
 	auto &yes = Add<RadioButton>("yes", {0.2f, 0, 0.3f, 0.1f});
 	auto &no = Add<RadioButton>("no", {0.2f, 0.2f, 0.3f, 0.3f});
