@@ -107,6 +107,8 @@ std::filesystem::path OpenWorkshop(const std::filesystem::path &workshop)
 	setenv("HALVECS_SAVE", workshop.c_str(), 1);
 	if (const std::string problem = NANDInit(); !problem.empty())
 		GiveUp(workshop, problem.c_str());
+	if (NANDIsForgetful())
+		GiveUp(workshop, "the disc cannot be written there");
 	return workshop.string() + NANDGetHomeDir();
 }
 } // namespace

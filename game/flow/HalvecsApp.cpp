@@ -115,6 +115,8 @@ void HalvecsApp::CheckSaveData()
 {
 	static constexpr uint32_t NOT_ENOUGH_SPACE = 1 | 4, TOO_MANY_FILES = 2 | 8;
 	static constexpr uint32_t BLOCKS_NEEDED = 94, FILES_NEEDED = 16;
+	if (NANDIsForgetful())
+		PostNotice("err_no_saves");
 	if (gSaveLoadSystem->VerifySaveDataBanner() == NAND_RESULT_NOEXISTS)
 	{
 		uint32_t problems = 0;

@@ -1,5 +1,6 @@
 #include "platform/console/console.h"
 #include "platform/console/display.h"
+#include "platform/console/nand.h"
 #include "platform/console/os.h"
 
 #include <SDL.h>
@@ -274,6 +275,7 @@ void ConsoleTuneMemory()
 void ConsoleStartAgain(char **arguments)
 {
 	SDL_Quit();
+	NANDEnd();
 	// What was planned by frame numbers was for the first start.
 	unsetenv("HALVECS_SHOT");
 	unsetenv("HALVECS_COMMANDS");

@@ -1,6 +1,7 @@
 #include "platform/console/nand.h"
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
@@ -20,6 +21,7 @@ constexpr const char *DRAFT = ".new-";
 
 std::string s_sRoot;
 std::string s_sCurrent = HOME;
+std::string s_sStandIn; // empty while the player's own folder is used
 
 int32_t GetResult(int error)
 {
@@ -135,6 +137,61 @@ bool LockSaveFolder()
 	return folder < 0 || flock(folder, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
+// Empty, or why nothing can be saved there.
+std::string PrepareRoot()
+{
+	std::error_code error;
+	std::filesystem::remove_all(s_sRoot + TEMPORARY, error);
+	for (const char *folder : {HOME, TEMPORARY})
+	{
+		std::filesystem::create_directories(s_sRoot + folder, error);
+		if (!error && access((s_sRoot + folder).c_str(), W_OK | X_OK) != 0)
+			error.assign(errno, std::generic_category());
+		if (error)
+			return "Nothing can be saved in " + s_sRoot + ": " + error.message() +
+			       " (HALVECS_SAVE names another folder)";
+	}
+	return "";
+}
+
+// A disk that can only be read may still hold the player's games. The banner tells them from somebody else's files.
+void CopySaves(const std::filesystem::path &from, const std::filesystem::path &to)
+{
+	std::error_code error, ignored;
+	if (!std::filesystem::exists(from / "banner.bin", ignored))
+		return;
+	auto entry = std::filesystem::recursive_directory_iterator(
+	    from, std::filesystem::directory_options::skip_permission_denied, error);
+	for (; entry != std::filesystem::recursive_directory_iterator(); entry.increment(error))
+	{
+		const std::filesystem::path copy = to / entry->path().lexically_relative(from);
+		if (entry->is_directory(ignored) && !entry->is_symlink(ignored))
+			std::filesystem::create_directory(copy, ignored);
+		else if (entry->is_regular_file(ignored) && !entry->is_symlink(ignored))
+			std::filesystem::copy_file(entry->path(), copy, ignored);
+	}
+}
+
+// False when there is no place for it either. Memory comes first: the disk may be full.
+bool UseStandIn()
+{
+	const std::string before = s_sRoot;
+	for (std::string folder : std::array<std::string, 2>{"/dev/shm/halvecs-XXXXXX", "/tmp/halvecs-XXXXXX"})
+	{
+		if (!mkdtemp(folder.data()))
+			continue;
+		std::atexit(NANDEnd);
+		s_sRoot = s_sStandIn = folder;
+		if (PrepareRoot().empty())
+		{
+			CopySaves(before + HOME, s_sRoot + HOME);
+			return true;
+		}
+		NANDEnd();
+	}
+	return false;
+}
+
 std::string FindSaveFolder()
 {
 	if (const char *folder = std::getenv("HALVECS_SAVE"); folder && *folder)
@@ -148,24 +205,34 @@ std::string FindSaveFolder()
 
 std::string NANDInit()
 {
+	NANDEnd();
 	s_sRoot = FindSaveFolder();
 	s_sCurrent = HOME;
-	std::error_code error;
-	std::filesystem::create_directories(s_sRoot, error);
+	std::error_code ignored;
+	std::filesystem::create_directories(s_sRoot, ignored);
 	if (!LockSaveFolder())
 		return "The game is running already, with its saves in " + s_sRoot + " (HALVECS_SAVE names another folder)";
-	std::filesystem::remove_all(s_sRoot + TEMPORARY, error);
-	for (const char *folder : {HOME, TEMPORARY})
+	if (const std::string problem = PrepareRoot(); !problem.empty())
 	{
-		std::filesystem::create_directories(s_sRoot + folder, error);
-		if (!error && access((s_sRoot + folder).c_str(), W_OK | X_OK) != 0)
-			error.assign(errno, std::generic_category());
-		if (error)
-			return "Nothing can be saved in " + s_sRoot + ": " + error.message() +
-			       " (HALVECS_SAVE names another folder)";
+		if (!UseStandIn())
+			return problem;
+		std::fprintf(stderr, "%s\n", problem.c_str());
 	}
 	RemoveDrafts();
 	return "";
+}
+
+void NANDEnd()
+{
+	std::error_code ignored;
+	if (!s_sStandIn.empty())
+		std::filesystem::remove_all(s_sStandIn, ignored);
+	s_sStandIn.clear();
+}
+
+bool NANDIsForgetful()
+{
+	return !s_sStandIn.empty();
 }
 
 int32_t NANDOpen(const char *path, NANDFileInfo *file)

@@ -24,8 +24,11 @@ struct NANDFileInfo
 	int32_t error = 0; // the first failure
 };
 
-// Uses the folder that HALVECS_SAVE names, or the user's own data folder. Empty, or one line that says what is wrong.
+// Uses the folder that HALVECS_SAVE names, or the user's own data folder. Empty, or one line that says why the game
+// cannot start. Where nothing can be saved another folder stands in, with what can be read of the old one.
 [[nodiscard]] std::string NANDInit();
+bool NANDIsForgetful(); // another folder stands in: what is saved lasts until the game ends
+void NANDEnd();         // removes the stand-in; an ordinary end of the program does it by itself
 
 int32_t NANDOpen(const char *path, NANDFileInfo *file); // for reading
 // Writes a new file beside the old one; closing puts it in its place, unless something failed. Whatever happens, at

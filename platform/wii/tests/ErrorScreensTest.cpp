@@ -52,10 +52,11 @@ TEST_F(ErrorScreens, TheStartSaysInOneLineWhatIsWrong)
 {
 	TestFolders folders;
 	const std::string nothing = folders.m_Root / "nothing", noDisc = folders.m_Root / "save";
-	const std::string readOnly = "/proc/nothing"; // where not even root may write
-	const std::pair<const char *, std::string> settings[] = {{"HALVECS_DISC", nothing},   {"HALVECS_DISC", noDisc},
-	                                                         {"HALVECS_SAVE", readOnly},  {"HALVECS_ASPECT", "wide"},
-	                                                         {"HALVECS_FULLSCREEN", "0"}, {"HALVECS_WINDOW", "1280"}};
+	const std::pair<const char *, std::string> settings[] = {{"HALVECS_DISC", nothing},
+	                                                         {"HALVECS_DISC", noDisc},
+	                                                         {"HALVECS_ASPECT", "wide"},
+	                                                         {"HALVECS_FULLSCREEN", "0"},
+	                                                         {"HALVECS_WINDOW", "1280"}};
 	for (const auto &[name, value] : settings)
 	{
 		const char *set = std::getenv(name);

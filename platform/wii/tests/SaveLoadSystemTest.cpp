@@ -1,6 +1,7 @@
 #include "platform/wii/SaveLoadSystem.h"
 
 #include "engine/files/KRFile.h"
+#include "platform/console/nand.h"
 #include "platform/wii/ErrorScreens.h"
 #include "tests/TestFolders.h"
 
@@ -93,6 +94,35 @@ TEST(SaveLoadSystem, AFullDiskIsReportedAndTheOldSaveStays)
 		EXPECT_EQ(folders.ReadSaved("data/Halvec0/Game0.txt"), savedSmall ? "no" : "old") << space;
 	}
 	EXPECT_EQ(CountFiles(folders), 1);
+}
+
+TEST(SaveLoadSystem, WhereNothingCanBeSavedThereIsWhatCouldBeRead)
+{
+	TestFolders folders;
+	const std::filesystem::path save = folders.m_Root / "save";
+	ASSERT_TRUE(gSaveLoadSystem->InitProfileFiles() && gSaveLoadSystem->CreateSaveDataBanner());
+	ASSERT_TRUE(gSaveLoadSystem->SetProfileInUse(0, "Miller") && SaveGame("old"));
+	UseFolders(folders.m_Root / "disc", folders.m_Root / "other"); // or the child would be a second game
+	for (const auto &folder : {folders.m_Root, save, save / "data"})
+		std::filesystem::permissions(folder, std::filesystem::perms(0555));
+	const pid_t child = fork();
+	if (child == 0)
+	{
+		setenv("HALVECS_SAVE", save.c_str(), 1);
+		const bool isOther = getuid() != 0 || setuid(65534) == 0; // root may write everywhere
+		const bool goesOn = WiiInit().empty() && NANDIsForgetful();
+		const bool isWhole =
+		    gSaveLoadSystem->ProfileIsUsed("Miller") && gSaveLoadSystem->HasStartedGameForProfile("Miller");
+		const bool saves = SaveGame("new");
+		NANDEnd();
+		_exit((isOther ? 0 : 1) | (goesOn ? 0 : 2) | (isWhole ? 0 : 4) | (saves ? 0 : 8));
+	}
+	int status;
+	waitpid(child, &status, 0);
+	EXPECT_EQ(WEXITSTATUS(status), 0);
+	EXPECT_EQ(folders.ReadSaved("data/Halvec0/Game0.txt"), "old");
+	for (const auto &folder : {folders.m_Root, save, save / "data"})
+		std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
 }
 
 TEST(SaveLoadSystem, TheFirstStartMakesAllFiles)

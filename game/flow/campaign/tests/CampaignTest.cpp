@@ -491,6 +491,28 @@ TEST_F(SavedGames, AFullDiskIsToldAndTheOldOneStays)
 	EXPECT_EQ(gGameData->GetPosition(), CampaignPosition(1, 0, 0));
 }
 
+TEST_F(SavedGames, WithoutASaveFolderHeIsToldOnceAndPlaysOn)
+{
+	std::filesystem::remove_all(m_Save);
+	std::ofstream(m_Save) << "a file in its place";
+	EXPECT_EQ(WiiInit(), "");
+	Campaigner game;
+	game.Wait(100);
+	EXPECT_EQ(game.GetMessage(), Translate("err_no_saves"));
+	game.Press(KPADA);
+	game.Begin();
+	game.PassCheckpoint();
+	const std::string atCheckpoint = Campaigner::Describe();
+	Fight(game);
+	game.Wait(100);
+	EXPECT_EQ(game.GetMessage(), "");
+	game.Run("app.pause()");
+	game.Wait(50);
+	game.Run("app.pauserestckpt()");
+	game.Settle();
+	EXPECT_EQ(Campaigner::Describe(), atCheckpoint);
+}
+
 // A folder in place of the file: it is there, and cannot be read.
 TEST_F(SavedGames, OneThatTheDiskCannotReadIsNotTakenForNone)
 {
