@@ -26,15 +26,6 @@ bool Includes(HvtSet targets, size_t number)
 	return targets >> number & 1;
 }
 
-std::string ListNames(HvtSet targets)
-{
-	std::string names;
-	for (size_t number = 0; number < TARGETS.size(); ++number)
-		if (Includes(targets, number))
-			names += (names.empty() ? "" : ", ") + Translate(StrFormat("hvt_%s_lname", TARGETS[number].suit));
-	return names.empty() ? Translate("generic_none") : names;
-}
-
 std::string GetMemberName(int32_t member)
 {
 	if (member == AfterActionReport::WHOLE_TEAM)
@@ -43,6 +34,27 @@ std::string GetMemberName(int32_t member)
 		return gDossier->GetProfileName();
 	const PlatoonMember *mate = gGameData->GetPlatoon().GetMember(gGameData->GetPlayerStats(member).rosterIndex);
 	return mate ? mate->displayName : "";
+}
+
+// What a mate did with a target, he did by the leader's order: it stands on both men's pages.
+bool TellsOf(int32_t member, int32_t doer)
+{
+	return member == doer || member == HUMAN_PLAYER || member == AfterActionReport::WHOLE_TEAM;
+}
+
+std::string ListTargets(int32_t member, HvtSet PlayerStats::*fate)
+{
+	std::string names;
+	for (int32_t doer = 0; doer < AfterActionReport::WHOLE_TEAM; ++doer)
+		for (size_t number = 0; number < TARGETS.size(); ++number)
+		{
+			if (!TellsOf(member, doer) || !Includes(gGameData->GetPlayerStats(doer).*fate, number))
+				continue;
+			names += (names.empty() ? "" : ", ") + Translate(StrFormat("hvt_%s_lname", TARGETS[number].suit));
+			if (member == HUMAN_PLAYER && doer != HUMAN_PLAYER)
+				names += " (" + GetMemberName(doer) + ")";
+		}
+	return names.empty() ? Translate("generic_none") : names;
 }
 
 // A mate is known by the level's statistics: since then another may have taken his position.
@@ -198,11 +210,12 @@ void AfterActionReport::Select(int32_t member)
 
 void AfterActionReport::BuildAARList(const PlayerStats &stats)
 {
-	const std::pair<const char *, std::string> lines[] = {{"aar_opfors_kill", std::to_string(stats.enemiesKilled)},
-	                                                      {"aar_opfors_cap", std::to_string(stats.enemiesCaptured)},
-	                                                      {"aar_hvt_kill", ListNames(stats.hvtsKilled)},
-	                                                      {"aar_hvt_cap", ListNames(stats.hvtsCaptured)},
-	                                                      {"aar_rounds", std::to_string(CountRounds(stats.rounds))}};
+	const std::pair<const char *, std::string> lines[] = {
+	    {"aar_opfors_kill", std::to_string(stats.enemiesKilled)},
+	    {"aar_opfors_cap", std::to_string(stats.enemiesCaptured)},
+	    {"aar_hvt_kill", ListTargets(m_nMember, &PlayerStats::hvtsKilled)},
+	    {"aar_hvt_cap", ListTargets(m_nMember, &PlayerStats::hvtsCaptured)},
+	    {"aar_rounds", std::to_string(CountRounds(stats.rounds))}};
 	m_pStatistics->GetList().ClearList();
 	for (const auto &[key, value] : lines)
 		m_pStatistics->AddLine(Translate(key) + " " + value);
@@ -216,8 +229,6 @@ void AfterActionReport::BuildAARTeamList()
 		team.enemiesKilled += stats.enemiesKilled;
 		team.enemiesCaptured += stats.enemiesCaptured;
 		team.rounds[0] += CountRounds(stats.rounds);
-		team.hvtsKilled |= stats.hvtsKilled;
-		team.hvtsCaptured |= stats.hvtsCaptured;
 	}
 	BuildAARList(team);
 }
@@ -232,11 +243,18 @@ void AfterActionReport::ListPages()
 	const PlayerStats &stats = gGameData->GetPlayerStats(m_nMember);
 	if (stats.promoted)
 		m_Pages.push_back({&AfterActionReport::ShowRank, stats.rank});
+	HvtSet killed = 0, captured = 0;
+	for (int32_t doer = 0; doer < WHOLE_TEAM; ++doer)
+		if (TellsOf(m_nMember, doer))
+		{
+			killed |= gGameData->GetPlayerStats(doer).hvtsKilled;
+			captured |= gGameData->GetPlayerStats(doer).hvtsCaptured;
+		}
 	for (size_t target = 0; target < TARGETS.size(); ++target)
 	{
-		if (Includes(stats.hvtsKilled, target))
+		if (Includes(killed, target))
 			m_Pages.push_back({&AfterActionReport::ShowKilledHVT, static_cast<int32_t>(target)});
-		else if (Includes(stats.hvtsCaptured, target))
+		else if (Includes(captured, target))
 			m_Pages.push_back({&AfterActionReport::ShowCapturedHVT, static_cast<int32_t>(target)});
 	}
 	for (int32_t medal = 0; medal < gGameData->CountLevelMedals(m_nMember); ++medal)

@@ -334,12 +334,13 @@ TEST_F(CampaignTest, AReportLeafsFromThePromotionOverTheTargetsToTheMedals)
 	Campaigner game;
 	game.Begin();
 	gGameData->CaptureHVT(0, HUMAN_PLAYER, "tarvo", 0);
-	gGameData->CaptureHVT(4, HUMAN_PLAYER, "yurko", 0);
+	gGameData->CaptureHVT(4, 1, "yurko", 0); // by his order
 	gGameData->GetPlayerStats(HUMAN_PLAYER).promoted = true;
 	gGameData->AdvanceMap();
 	game.Settle();
 	const FieldList &statistics = FindHandler<LoadListField>("loadscenefield")->GetList();
-	EXPECT_STREQ(statistics.GetItemText(3), "Target captured: Tarvo, Yurko");
+	const std::string mate = gGameData->GetPlatoon().GetMember(gGameData->GetPlayerStats(1).rosterIndex)->displayName;
+	EXPECT_EQ(statistics.GetItemText(3), "Target captured: Tarvo, Yurko (" + mate + ")");
 	game.Press(KPADRight);
 	EXPECT_TRUE(Shows(Translate("hvt_spade"))) << ReadScreen();
 	const int32_t lastMedal = gGameData->GetLevelMedal(HUMAN_PLAYER, gGameData->CountLevelMedals(HUMAN_PLAYER) - 1);
