@@ -11,7 +11,7 @@
 namespace
 {
 constexpr int FILM_WIDTH = 768, FILM_HEIGHT = 432, FRAME_RATE = 15, DISSOLVE_FRAMES = 6;
-constexpr Studio::Framing WHOLE_FIGURE = {-4, 186};
+constexpr Studio::Framing WHOLE_FIGURE = {-4, 186}, FROM_BEHIND = {-4, 186, 198};
 
 const Chords RESOLVED = {{50, 57, 62}, {46, 53, 62}, {48, 55, 64}, {50, 57, 66}};
 const Chords UNEASY = {{38, 53, 57}, {39, 55, 58}, {38, 53, 57}, {45, 52, 61}};
@@ -113,14 +113,14 @@ void ShowCards(Film &film, const Studio &studio, bool lieThere, float secondsEac
 	}
 }
 
-// The squad falls in, and then the hands that lead it.
+// The squad falls in, and then the hands that lead it. Who is in it differs from game to game, so no face is shown.
 void FilmIntroduction(DiscWriter &disc, const Studio &studio, Canvas scene)
 {
 	Film film;
 	film.Show(scene, 1.2f);
 	for (size_t man = 0; man < 4; ++man)
 	{
-		const Picture soldier = studio.Photograph(studio.GetPlatoon().at(man).models, WHOLE_FIGURE, 290);
+		const Picture soldier = studio.Photograph(studio.GetPlatoon().at(man).models, FROM_BEHIND, 290);
 		scene.Paste(soldier, {204 + 120 * static_cast<float>(man), 272}, 290);
 		film.Show(scene, 0.8f);
 	}
