@@ -2,9 +2,8 @@
 
 #include "engine/files/TextReader.h"
 #include "engine/foundation/KRText.h"
+#include "platform/console/kpad.h"
 #include "platform/console/sc.h"
-
-#include <utility>
 
 namespace
 {
@@ -12,13 +11,21 @@ constexpr const char *NAMES[KRLanguageStrings::LANGUAGES] = {"english", "uk", "g
 
 const KRLanguageStrings *gCurrent = nullptr;
 
-// In the files a line break is written as "\n".
-KeyedTable<std::string> WithLineBreaks(KeyedTable<std::string> texts)
+// In the files a line break is written as "\n", and what to press as "{F|A}": on the keyboard, and on a gamepad.
+std::string ReadText(std::string text, bool forGamepad)
 {
-	for (auto &[key, text] : texts)
-		for (size_t place = text.find("\\n"); place != text.npos; place = text.find("\\n", place + 2))
-			text.replace(place, 2, "\r\n");
-	return texts;
+	for (size_t start; (start = text.find('{')) != text.npos;)
+	{
+		const size_t middle = text.find('|', start), end = text.find('}', start);
+		if (middle >= end || end == text.npos)
+			break;
+		text.replace(start, end + 1 - start,
+		             forGamepad ? text.substr(middle + 1, end - middle - 1)
+		                        : text.substr(start + 1, middle - start - 1));
+	}
+	for (size_t place = text.find("\\n"); place != text.npos; place = text.find("\\n", place + 2))
+		text.replace(place, 2, "\r\n");
+	return text;
 }
 } // namespace
 
@@ -90,7 +97,7 @@ bool KRLanguageStrings::SetLanguage(const char *name)
 uint32_t KRLanguageStrings::LoadRSRCFile(const char *name, const char *kind)
 {
 	if (m_English.empty())
-		m_English = WithLineBreaks(LoadKeyedText(NAMES[ENGLISH], "txt"));
+		m_English = ReadTexts(LoadKeyedText(NAMES[ENGLISH], "txt"));
 	const auto check = [this](TextReader &line, const std::string &key, const std::string &)
 	{
 		if (!m_English.empty() && !FindKey(m_English, key.c_str()))
@@ -104,18 +111,28 @@ uint32_t KRLanguageStrings::LoadBuffer(const char *text)
 	return Take(ReadKeyedText(text));
 }
 
-uint32_t KRLanguageStrings::Take(KeyedTable<std::string> texts)
+KeyedTable<KRLanguageStrings::Text> KRLanguageStrings::ReadTexts(const KeyedTable<std::string> &texts)
+{
+	KeyedTable<Text> read;
+	for (const auto &[key, text] : texts)
+		read[key] = {ReadText(text, false), ReadText(text, true)};
+	return read;
+}
+
+uint32_t KRLanguageStrings::Take(const KeyedTable<std::string> &texts)
 {
 	if (texts.empty())
 		return 0;
-	m_Texts = WithLineBreaks(std::move(texts));
+	m_Texts = ReadTexts(texts);
 	return static_cast<uint32_t>(m_Texts.size());
 }
 
 const char *KRLanguageStrings::GetString(const char *key) const
 {
-	const std::string *text = FindKey(m_Texts, key);
+	const Text *text = FindKey(m_Texts, key);
 	if (!text)
 		text = FindKey(m_English, key);
-	return text ? text->c_str() : nullptr;
+	if (!text)
+		return nullptr;
+	return (KPADUsesGamepad() ? text->forGamepad : text->forKeys).c_str();
 }

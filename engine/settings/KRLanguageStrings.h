@@ -34,14 +34,21 @@ public:
 	uint32_t LoadRSRCFile(const char *name, const char *kind);
 	uint32_t LoadBuffer(const char *text);
 
-	// What the language lacks is said in English. Null when that has no such text either.
+	// What the language lacks is said in English. Null when that has no such text either. Where a text names what to
+	// press, that is of the device in use.
 	const char *GetString(const char *key) const;
 
 private:
-	uint32_t Take(KeyedTable<std::string> texts);
+	struct Text // some name what to press
+	{
+		std::string forKeys, forGamepad;
+	};
+
+	static KeyedTable<Text> ReadTexts(const KeyedTable<std::string> &texts);
+	uint32_t Take(const KeyedTable<std::string> &texts);
 
 	Language m_nLanguage = ENGLISH;
-	KeyedTable<std::string> m_Texts, m_English;
+	KeyedTable<Text> m_Texts, m_English;
 };
 
 // Of the application's texts. Error screens may ask before there are any.

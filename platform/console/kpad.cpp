@@ -216,6 +216,7 @@ struct FedRead
 };
 
 bool isAiming = false;
+bool usesGamepad = false;
 Hands first(CONTROLS), second(SECOND_CONTROLS);
 Stick secondPointer = {};
 std::deque<FedRead> fed[2];
@@ -274,7 +275,10 @@ KPADStatus ReadFirstPlayer()
 {
 	const ConsoleInput input = ConsoleReadInput();
 	const float seconds = first.TakeSeconds();
-	first.Take(ReadSources(input), isAiming);
+	const Sources down = ReadSources(input);
+	if (down.any())
+		usesGamepad = (down >> FIRST_OF_PAD).any();
+	first.Take(down, isAiming);
 	if (input.interrupted && isAiming)
 		first.Tap(KPADTwo); // which pauses
 
@@ -325,8 +329,14 @@ void KPADReset()
 	first = Hands(CONTROLS);
 	second = Hands(SECOND_CONTROLS);
 	secondPointer = {};
+	usesGamepad = false;
 	for (auto &reads : fed)
 		reads.clear();
+}
+
+bool KPADUsesGamepad()
+{
+	return usesGamepad;
 }
 
 void KPADSetAiming(bool aiming)

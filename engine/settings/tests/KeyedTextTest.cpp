@@ -2,6 +2,10 @@
 #include "engine/files/KRAssetManager.h"
 #include "engine/settings/KRConstants.h"
 #include "engine/settings/KRLanguageStrings.h"
+#include "platform/console/kpad.h"
+#include "platform/console/tests/TestGamepad.h"
+#include "platform/console/tests/TestInput.h"
+#include "platform/console/vi.h"
 #include "tests/TestFolders.h"
 
 #include <algorithm>
@@ -51,15 +55,43 @@ TEST(KRLanguageStrings, AMissingLanguageLeavesThePresentOne)
 	EXPECT_EQ(strings.GetString("menu_nothing"), nullptr);
 }
 
-// What one language lacks, or says without the name that belongs into it, would only be seen by those who speak it.
+TEST(KRLanguageStrings, NameWhatToPressOnTheDeviceInUse)
+{
+	VIInit();
+	KPADReset();
+	TestGamepad gamepad;
+	KRLanguageStrings strings;
+	strings.LoadBuffer("Key\tText\nuse\tPress {F|A}, {hold it|and\\nlet go}.\nopen\t{F|A\n");
+	const auto read = [&]
+	{
+		KPADStatus sample;
+		int32_t status;
+		for (int i = 0; i < 3; ++i)
+			KPADReadEx(0, &sample, 1, &status);
+		return std::string(strings.GetString("use"));
+	};
+	EXPECT_EQ(read(), "Press F, hold it.");
+	gamepad.Press(SDL_CONTROLLER_BUTTON_B, true);
+	read();
+	gamepad.Press(SDL_CONTROLLER_BUTTON_B, false);
+	EXPECT_EQ(read(), "Press A, and\r\nlet go.");
+	PushKey(SDL_SCANCODE_W, true);
+	PushKey(SDL_SCANCODE_W, false);
+	EXPECT_EQ(read(), "Press F, hold it.");
+	EXPECT_STREQ(strings.GetString("open"), "{F|A");
+}
+
+// What one language lacks, or says without the name that belongs into it, or for the keyboard alone, would only be seen
+// by those who speak it.
 TEST(SampleDisc, SaysTheSameInEveryLanguage)
 {
 	KRAssetManager assets("AssetManager", "libs.txt");
 	const auto list = [](const char *language)
 	{
-		std::set<std::string> keys; // each with a % for every name in its text
+		std::set<std::string> keys; // each with a % for every name in its text, and a { if it says what to press
 		for (const auto &[key, text] : LoadKeyedText(language, "txt"))
-			keys.insert(key + std::string(std::count(text.begin(), text.end(), '%'), '%'));
+			keys.insert(key + std::string(std::count(text.begin(), text.end(), '%'), '%') +
+			            (text.find('{') != text.npos ? "{" : ""));
 		return keys;
 	};
 	const std::set<std::string> english = list("english");
