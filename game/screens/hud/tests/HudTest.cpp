@@ -276,6 +276,20 @@ TEST_F(Hud, TheRadarTurnsWithTheViewAndKeepsTheSquadOverARestart)
 	EXPECT_TRUE(radar.FindBlip(enemy)) << "he can be found again";
 }
 
+TEST_F(Hud, WhoGivesUpLooksOnTheRadarLikeAPrisoner)
+{
+	SkinnedCharacterNode &bandit = AddEnemy("bandit", {0, 300, 0});
+	HalvecsAI &brain = *gAIManager->CreateAIForCharacter(bandit);
+	bandit.MakeTrackable();
+	const int32_t hostile = radar.FindBlip(bandit)->nCell;
+	brain.ForceTactic(TACTIC_SURRENDER);
+	Play(1);
+	const int32_t surrendered = radar.FindBlip(bandit)->nCell;
+	EXPECT_NE(surrendered, hostile);
+	bandit.DoRestrained(&player);
+	EXPECT_EQ(radar.FindBlip(bandit)->nCell, surrendered);
+}
+
 TEST_F(Hud, AtTheHardestDifficultyAnEnemyShowsOnlyAfterAShot)
 {
 	gGameData->SetDifficulty(DIFFICULTY_SIMULATION);
