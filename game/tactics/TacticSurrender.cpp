@@ -25,7 +25,11 @@ void TacticSurrender::Refresh(KRAbsoluteTime now)
 {
 	Tactic::Refresh(now);
 	m_AI.StopMovingToDestination();
-	m_bTeammateNear = m_bTeammateNear && HasFightingTeammateNear();
+	if (m_bTeammateNear && !HasFightingTeammateNear())
+	{
+		m_bTeammateNear = false;
+		m_tStart = now; // the burst that has felled his comrade may still go on
+	}
 	if (m_bTeammateNear != GetBody().IsCowering())
 		Do(COMMAND_COWER, m_bTeammateNear ? PRESSED : RELEASED);
 	if (m_bTeammateNear)

@@ -319,6 +319,19 @@ TEST(TacticSurrender, SomeOnlyFeignButNeitherTheWantedNorTheBound)
 	EXPECT_EQ(charged, std::set{PLAIN});
 }
 
+TEST(TacticSurrender, HeWhoCoweredGivesUpWhenHisComradeHasFallen)
+{
+	Duel duel;
+	SkinnedCharacterNode &comrade = duel.AddFoe({600, 150, 0}, TACTIC_STAY_PUT, "comrade");
+	SkinnedCharacterNode &foe = duel.AddFoe({600, 0, 0}, TACTIC_SURRENDER);
+	duel.SetNerve(foe, 0.1f, 0.1f);
+	duel.Run(5);
+	ASSERT_TRUE(foe.GetAnimState().IsCowering() && foe.GetArms().GetEquippedWeapon());
+	comrade.GetWounds().SetHealthLevel(DEAD_HEALTH);
+	ASSERT_TRUE(duel.RunUntil([&] { return foe.GetAnimState().IsSurrendering(); }, 2));
+	EXPECT_LT(foe.GetAI()->GetTactic()->GetTimeInTactic(), KRAbsoluteTime(1000)) << "a burst at him is forgiven";
+}
+
 TEST(TacticCivilian, TheTimidRunAndVanishOutOfSightAndTheOthersCower)
 {
 	Duel duel({BattleScene::Box{{-900, 500, 0}, {-500, 520, 120}}});
