@@ -197,6 +197,7 @@ void Arms::ThrowGrenade(WeaponNode &grenade)
 
 	grenade.Fire();
 	grenade.SetReadied(false);
+	grenade.SetVisible(false); // it flies; his next one is still in the pouch
 	if (!std::exchange(m_Attack.m_bGrenadeRolled, false))
 		FinishReload();
 	const bool toSecondary = FindSlot(m_Weapons.m_pWeaponToReequip.Get()) == SLOT_SECONDARY;

@@ -416,6 +416,7 @@ TEST_F(ArmedMan, AGrenadeLeavesOnceHoweverItIsThrownAndHeGoesBackToHisGun)
 	{
 		const int32_t before = player.GetArms().CountGrenades(SLOT_FRAG);
 		EXPECT_TRUE(RunUntil([&] { return FindProjectile() != nullptr; }, 3));
+		EXPECT_FALSE(player.GetArms().GetFragGrenade()->IsVisible()) << "he holds none while it flies";
 		Run(0.3f);
 		const float distance = FindProjectile() ? FindProjectile()->GetPos().x : 0;
 		Settle(player);
