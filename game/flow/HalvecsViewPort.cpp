@@ -124,10 +124,10 @@ void HalvecsViewPort::AddTexts()
 	const auto down = [this](float pixels) { return ScaledPixelsToFieldHeight(pixels); };
 	const auto text = [](uint32_t colour, uint32_t format)
 	{ return new TextField("", nullptr, colour, format | TEXT_SHADOW); };
-	const float timerWidth = across(80) * gBaseApp->GetWideScreenFactor();
+	const float timerWidth = across(40) * gBaseApp->GetWideScreenFactor();
 
-	m_pTimer = PlaceText(text(0xFBFBFBFF, TEXT_LINES | TEXT_RIGHT), 18,
-	                     m_pGPS->GetFieldBounds().left - across(4) - timerWidth, 1 - down(44.5f), timerWidth, down(20));
+	m_pTimer = PlaceText(new HintField("", nullptr, 0xFBFBFBFF, TEXT_CENTER | TEXT_SHADOW), 18,
+	                     m_pGPS->GetFieldBounds().left - across(8) - timerWidth, 1 - down(46), timerWidth, down(20));
 	m_pTimer->SetText("0:00", false);
 	m_pJoinOffer = PlaceText(text(0xFBFBFB80, TEXT_RIGHT), 15, 1 - across(274), down(24), across(250), down(40));
 	m_pJoinOffer->SetText("rifleman_join", true);
