@@ -17,6 +17,7 @@
 #include "game/characters/CharacterVoice.h"
 #include "game/characters/PartOf.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponNode.h"
 #include "platform/wii/VibrationSystem.h"
@@ -325,7 +326,10 @@ std::optional<int32_t> SkinnedCharacterNode::Words::RunLevelWord(Man &self, cons
 	    {"visdistance", AtLeast(1), [](Man &man, Arguments in) { man.SetVisibleDistance(in.Number(0)); }},
 	    {"hint", AtLeast(1),
 	     [](Man &man, Arguments in)
-	     { man.SetMyGameHintText(Translate(in.Text(0).c_str()).c_str(), in.Number(1, HINT_SECONDS)); }},
+	     {
+		     if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(&man))
+			     view->SetTaskText(Translate(in.Text(0).c_str()).c_str(), in.Number(1, HINT_SECONDS));
+	     }},
 	    {"airstrike", ANY, [](Man &man, Arguments) { man.ExecuteCommand(COMMAND_AIR_STRIKE, "demotarget"); }},
 	    {"pkill", ANY, [](Man &, Arguments) { gHalvecsApp->FailMap(FAIL_LEFT_AREA); }},
 	    {"pmenu", ANY, [](Man &, Arguments) { gCommander->AddEvent("app.pause()"); }},

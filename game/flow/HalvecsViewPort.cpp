@@ -8,6 +8,7 @@
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/TimeManager.h"
+#include "game/ai/TacticCode.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
@@ -22,6 +23,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -213,6 +215,16 @@ void HalvecsViewPort::SetGameHintText(const char *text, float seconds)
 	m_tHideHint.reset();
 	if (shown)
 		m_tHideHint = Now() + KRAbsoluteTime::FromSeconds(seconds);
+}
+
+// Nobody has to be told again what his squad is doing at his word.
+void HalvecsViewPort::SetTaskText(const char *text, float seconds)
+{
+	const SkinnedCharacterNode *player = GetFocusCharacter();
+	const Team *squad = player ? player->GetTeam() : nullptr;
+	const bool goesIn = squad && squad->GetTakeDown().bGo && squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1;
+	if (std::exchange(m_sTask, text) != text || !goesIn)
+		SetGameHintText(text, seconds);
 }
 
 void HalvecsViewPort::SetGameMessageText(const char *text, float seconds, uint32_t priority)

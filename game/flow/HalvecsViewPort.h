@@ -8,6 +8,7 @@
 #include <cfloat>
 #include <memory>
 #include <optional>
+#include <string>
 
 class GPSField;
 class ImageArray;
@@ -42,6 +43,7 @@ public:
 
 	// Texts. Of two messages, the one with the smaller priority number stays.
 	void SetGameHintText(const char *text, float seconds); // null or empty hides it
+	void SetTaskText(const char *text, float seconds);     // a hint that a script repeats until the task is done
 	void SetGameMessageText(const char *text, float seconds, uint32_t priority);
 	void ClearGameMessageText();
 
@@ -161,6 +163,7 @@ private:
 
 	std::optional<KRAbsoluteTime> m_tHideHint, m_tHideMessage; // while they are shown
 	uint32_t m_nMessagePriority = NO_MESSAGE;
+	std::string m_sTask; // told last
 
 	std::unique_ptr<ImageArray> m_pActionIcons, m_pHitDirections;
 	std::array<Hit, HIT_DIRECTIONS> m_Hits;

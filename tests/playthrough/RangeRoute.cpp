@@ -173,7 +173,7 @@ bool GiveOrders(ScriptedPlayer &he)
 
 // ---- The huts and the road
 
-bool TakeDown(ScriptedPlayer &he, float doorX, RadialMenu::Arm arm)
+bool TakeDown(ScriptedPlayer &he, float doorX, RadialMenu::Arm arm, const char *task)
 {
 	MUST(he.Advance({doorX, 10.5f, 0}) && he.PointAt({doorX, 16.15f, 1.5f}));
 	he.Order(arm);
@@ -181,17 +181,18 @@ bool TakeDown(ScriptedPlayer &he, float doorX, RadialMenu::Arm arm)
 	he.Pause(2);
 	he.Tap(Control::Use);
 	MUST(he.Until(PanelsShow({HUD_STATE_TAKING_DOWN}), 3));
+	MUST(!he.Until(IsTold(task), 3)); // he has just done it
 	return true;
 }
 
 bool TakeTheHuts(ScriptedPlayer &he)
 {
 	MUST(he.Until(IsTold("range_cp4_d"), 1));
-	if (!TakeDown(he, 57, RadialMenu::RIGHT))
+	if (!TakeDown(he, 57, RadialMenu::RIGHT, "range_cp4_d"))
 		return false;
 	MUST(he.Until(IsTold("range_takedown"), 20) && FindHandler<MeshNode>("hutcrate")->IsDestroyed());
 	MUST(he.Until(IsSquadFollowing(), 10)); // they take no other door before
-	if (!TakeDown(he, 68, RadialMenu::UP))
+	if (!TakeDown(he, 68, RadialMenu::UP, "range_takedown"))
 		return false;
 	MUST(he.Until(IsTold("range_secure"), 10) && he.Advance({68, 17.6f, 0.1f}));
 
