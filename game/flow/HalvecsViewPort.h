@@ -118,9 +118,10 @@ private:
 	void ShowReticles(bool show);
 	void FindReticleOverNode();
 	void SetReticleContext();
-	void LookAfresh(); // for a menu: without waiting for the next pick, and with some indulgence
+	void LookAfresh();              // for a menu: without waiting for the next pick, and with some indulgence
+	Node *FindMeantByOrder() const; // null when that is what is under the reticle
 	Node *FindStrikeBeside() const;
-	Node *FindFallenBeside(Node &mate) const;
+	Node *FindManInNeedBeside(const Node &pointedAt) const;
 	ActionIcon ChooseActionIcon(const SkinnedCharacterNode &player) const;
 	void UpdateReticleTexts();
 

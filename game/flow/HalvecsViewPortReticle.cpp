@@ -162,7 +162,7 @@ ReticleContext Classify(Node *node, const SkinnedCharacterNode *player)
 Node *FindLadderAtHand(const SkinnedCharacterNode &player)
 {
 	Node *ladder = nullptr;
-	if (!player.GetAnimState().IsClimbing())
+	if (!player.GetAnimState().IsClimbing() && !player.GetCarrier())
 		player.GetScene()->ForEachNode(
 		    [&](Node &node)
 		    {
@@ -170,21 +170,6 @@ Node *FindLadderAtHand(const SkinnedCharacterNode &player)
 				    ladder = &node;
 		    });
 	return ladder;
-}
-
-// Somebody who lies wounded or gives up has dropped his gun before him. He is meant, and not the gun.
-SkinnedCharacterNode *FindManBehindGun(const WeaponNode &gun, const SkinnedCharacterNode &player,
-                                       const ViewPortField::Ray &ray)
-{
-	constexpr float THROWN_OFF = 80;
-	if (!gun.GetScene())
-		return nullptr;
-	const float distance = Dot(gun.GetPos() - ray.vOrigin, ray.vDirection);
-	const auto hit = gun.GetScene()->SphereIntersectsAnything(
-	    {ray.vOrigin + ray.vDirection * distance, ray.vDirection * THROWN_OFF, PICK_RADIUS, SWEEP_SHOOTABLE, &gun});
-	SkinnedCharacterNode *man = hit ? SkinnedCharacterNode::From(hit->node) : nullptr;
-	const ReticleContext context = man ? ClassifyCharacter(*man, &player) : CONTEXT_NONE;
-	return context == CONTEXT_SURRENDERING || (context == CONTEXT_FRIEND && !man->IsConscious()) ? man : nullptr;
 }
 
 // The two lines beside the reticle; either may be empty.
@@ -293,9 +278,10 @@ void HalvecsViewPort::FindReticleOverNode()
 	else if (Node *ladder = FindLadderAtHand(*player))
 		SetCursorOverNode(ladder, 0);
 
-	if (const WeaponNode *gun = WeaponNode::From(GetCursorOverNode()))
-		if (SkinnedCharacterNode *owner = FindManBehindGun(*gun, *player, ray))
-			SetCursorOverNode(owner, m_Pick.fDistance + Distance(gun->GetPos(), owner->GetPos()));
+	// A gun that he cannot reach is of no use to him. Whoever has dropped it may be.
+	const WeaponNode *gun = WeaponNode::From(GetCursorOverNode());
+	if (Node *owner = gun && m_Pick.fDistance >= REACH ? FindManInNeedBeside(*gun) : nullptr)
+		SetCursorOverNode(owner, m_Pick.fDistance + Distance(gun->GetPos(), owner->GetPos()));
 }
 
 void HalvecsViewPort::SetReticleContext()
@@ -324,11 +310,12 @@ void HalvecsViewPort::SetReticleContext()
 	if (aims && m_nContext == CONTEXT_BODY && m_Pick.fDistance < REACH)
 		SetGameHintText(Translate("pilfer").c_str(), 0.5f);
 
-	// While his squad takes a room, the key is for giving the word.
+	// While his squad lines up at a door, the key is for giving the word.
 	const Team *squad = player->GetTeam();
-	if (!squad || squad->GetLeader() != player || squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) <= 1)
+	if (!squad || squad->GetLeader() != player || squad->GetTakeDown().bGo ||
+	    squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) <= 1)
 		return;
-	m_nActionIcon = !squad->GetTakeDown().bGo && squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
+	m_nActionIcon = squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
 	if (m_nActionIcon == ICON_STACK_READY)
 		SetGameHintText(Translate("takedown_word").c_str(), 0.5f);
 }
@@ -339,27 +326,48 @@ void HalvecsViewPort::LookAfresh()
 		return;
 	m_Pick.tNext = {};
 	SetReticleContext();
-	Node *target = m_nContext == CONTEXT_NONE     ? FindStrikeBeside()
-	               : m_nContext == CONTEXT_FRIEND ? FindFallenBeside(*GetCursorOverNode())
-	                                              : nullptr;
-	if (target)
+	if (Node *target = FindMeantByOrder())
 	{
 		SetCursorOverNode(target, Distance(target->GetPos(), GetCamera()->GetEyePosition()));
 		SetReticleContext();
 	}
 }
 
-// A menu about a mate offers the corpsman. Whoever kneels over a fallen man is not the one who needs him.
-Node *HalvecsViewPort::FindFallenBeside(Node &mate) const
+// The action key is for what the reticle touches, a menu for who needs an order: the wounded and those who give up go
+// before their guns and before whoever stands over them, and a strike's target before the empty air beside it.
+Node *HalvecsViewPort::FindMeantByOrder() const
 {
-	constexpr float OVER_HIM = 80;
-	const SkinnedCharacterNode *player = GetFocusCharacter(), *pointedAt = SkinnedCharacterNode::From(&mate);
-	if (!player || !player->GetTeam() || !pointedAt || !pointedAt->IsConscious())
+	switch (m_nContext)
+	{
+	case CONTEXT_NONE:
+		return FindStrikeBeside();
+	case CONTEXT_FRIEND:
+	case CONTEXT_WEAPON:
+		return FindManInNeedBeside(*GetCursorOverNode());
+	default:
 		return nullptr;
-	for (SkinnedCharacterNode *fallen : player->GetTeam()->GetMembers())
-		if (!fallen->IsConscious() && Distance(fallen->GetPos(), mate.GetPos()) < OVER_HIM)
-			return fallen;
-	return nullptr;
+	}
+}
+
+Node *HalvecsViewPort::FindManInNeedBeside(const Node &pointedAt) const
+{
+	constexpr float BESIDE = 80;
+	Node *found = nullptr;
+	float nearest = BESIDE;
+	const auto consider = [&](Node &node)
+	{
+		const SkinnedCharacterNode *man = SkinnedCharacterNode::From(&node);
+		const ReticleContext context = man ? ClassifyCharacter(*man, GetFocusCharacter()) : CONTEXT_NONE;
+		const bool isInNeed = context == CONTEXT_SURRENDERING || (context == CONTEXT_FRIEND && !man->IsConscious());
+		if (const float distance = Distance(node.GetPos(), pointedAt.GetPos()); isInNeed && distance < nearest)
+		{
+			found = &node;
+			nearest = distance;
+		}
+	};
+	if (KRSceneContainer *scene = pointedAt.GetScene())
+		scene->ForEachNode(consider);
+	return found;
 }
 
 // From where a strike is called its target is small. Who points a finger's breadth beside it means it.

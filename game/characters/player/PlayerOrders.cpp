@@ -166,6 +166,8 @@ void PlayerOrders::InputOrderCorpsman()
 {
 	if (gGameData->CallCorpsman())
 		m_Man.Speak("order_corpsman");
+	else if (gGameData->IsCorpsmanThere())
+		m_Man.ShowGameMessage("corpsman_there", ANSWER_PRIORITY);
 }
 
 void PlayerOrders::InputOrderHalvecSniper()

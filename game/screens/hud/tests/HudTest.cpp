@@ -236,6 +236,13 @@ TEST_F(Hud, AGunOnTheGroundDoesNotHideTheWoundedManBehindIt)
 	mate.GetWounds().SetHealthLevel(-10);
 	Play(0.25f);
 	EXPECT_EQ(view.GetCursorOverNode(), &mate);
+
+	gun.SetPos({90, 0, gun.GetPos().z});
+	mate.SetPos({130, 0, mate.GetPos().z});
+	Play(0.25f);
+	EXPECT_EQ(view.GetCursorOverNode(), &gun) << "the action key reaches it";
+	Command("focus.ctxt(1)");
+	EXPECT_EQ(view.GetCursorOverNode(), &mate) << "the order is about him";
 }
 
 TEST_F(Hud, NoOrderAboutAManWhoDiesUnderTheOpenMenuDoesHarm)
