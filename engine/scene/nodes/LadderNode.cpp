@@ -84,7 +84,10 @@ void LadderNode::CharacterGetsOff(CharacterBody *character)
 bool LadderNode::InRadius(KRVECTOR3 point, float) const
 {
 	const KRVECTOR3 offset = point - GetPos();
-	return offset.z > 0 && offset.z < m_fReach + m_fHeight + ABOVE_THE_TOP && Length(Flat(offset)) < m_fReach;
+	// Upstairs a parapet may keep people further away than its foot does: there they reach it from where it sets them down.
+	const bool isUpstairs = offset.z > m_fHeight && Length(Flat(point - m_vTop)) < m_fReach;
+	return offset.z > 0 && offset.z < m_fReach + m_fHeight + ABOVE_THE_TOP &&
+	       (isUpstairs || Length(Flat(offset)) < m_fReach);
 }
 
 std::optional<TRIANGLE_COLLISION_DATA> LadderNode::SphereIntersectsNode(const Sweep &sweep)

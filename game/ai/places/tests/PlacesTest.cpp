@@ -208,6 +208,7 @@ TEST(Ladder, CarriesItsEndsAndLetsTheEditorDragThem)
 	level.Command("ladder.setheight(120); ladder.settop(100, 30); ladder.move(0, 100, 0)");
 	EXPECT_EQ(ladder.GetTopPoint(), (KRVECTOR3{100, 130, 130}));
 	EXPECT_TRUE(ladder.InRadius({100, 139, 200}, 0) && !ladder.InRadius({100, 141, 50}, 0));
+	EXPECT_TRUE(ladder.InRadius({100, 165, 200}, 0) && !ladder.InRadius({100, 165, 50}, 0)); // behind a parapet
 	EXPECT_TRUE(ladder.SphereIntersectsNode({{0, 100, 160}, {200, 0, 0}, 0, SWEEP_LADDERS}));
 	EXPECT_FALSE(ladder.SphereIntersectsNode({{0, 100, 160}, {200, 0, 0}, 0, SWEEP_SHOT}));
 
