@@ -42,19 +42,19 @@ bool TellsOf(int32_t member, int32_t doer)
 	return member == doer || member == HUMAN_PLAYER || member == AfterActionReport::WHOLE_TEAM;
 }
 
-std::string ListTargets(int32_t member, HvtSet PlayerStats::*fate)
+std::vector<std::string> ListTargets(int32_t member, HvtSet PlayerStats::*fate)
 {
-	std::string names;
+	std::vector<std::string> names;
 	for (int32_t doer = 0; doer < AfterActionReport::WHOLE_TEAM; ++doer)
 		for (size_t number = 0; number < TARGETS.size(); ++number)
 		{
 			if (!TellsOf(member, doer) || !Includes(gGameData->GetPlayerStats(doer).*fate, number))
 				continue;
-			names += (names.empty() ? "" : ", ") + Translate(StrFormat("hvt_%s_lname", TARGETS[number].suit));
+			names.push_back(Translate(StrFormat("hvt_%s_lname", TARGETS[number].suit)));
 			if (member == HUMAN_PLAYER && doer != HUMAN_PLAYER)
-				names += " (" + GetMemberName(doer) + ")";
+				names.back() += " (" + GetMemberName(doer) + ")";
 		}
-	return names.empty() ? Translate("generic_none") : names;
+	return names.empty() ? std::vector{Translate("generic_none")} : names;
 }
 
 // A mate is known by the level's statistics: since then another may have taken his position.
@@ -210,15 +210,16 @@ void AfterActionReport::Select(int32_t member)
 
 void AfterActionReport::BuildAARList(const PlayerStats &stats)
 {
-	const std::pair<const char *, std::string> lines[] = {
-	    {"aar_opfors_kill", std::to_string(stats.enemiesKilled)},
-	    {"aar_opfors_cap", std::to_string(stats.enemiesCaptured)},
-	    {"aar_hvt_kill", ListTargets(m_nMember, &PlayerStats::hvtsKilled)},
-	    {"aar_hvt_cap", ListTargets(m_nMember, &PlayerStats::hvtsCaptured)},
-	    {"aar_rounds", std::to_string(CountRounds(stats.rounds))}};
 	m_pStatistics->GetList().ClearList();
-	for (const auto &[key, value] : lines)
-		m_pStatistics->AddLine(Translate(key) + " " + value);
+	const auto add = [&](const char *key, const std::string &value)
+	{ m_pStatistics->AddLine(Translate(key) + " " + value); };
+	add("aar_opfors_kill", std::to_string(stats.enemiesKilled));
+	add("aar_opfors_cap", std::to_string(stats.enemiesCaptured));
+	for (const std::string &name : ListTargets(m_nMember, &PlayerStats::hvtsKilled))
+		add("aar_hvt_kill", name);
+	for (const std::string &name : ListTargets(m_nMember, &PlayerStats::hvtsCaptured))
+		add("aar_hvt_cap", name);
+	add("aar_rounds", std::to_string(CountRounds(stats.rounds)));
 }
 
 void AfterActionReport::BuildAARTeamList()

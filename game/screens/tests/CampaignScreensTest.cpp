@@ -340,7 +340,8 @@ TEST_F(CampaignTest, AReportLeafsFromThePromotionOverTheTargetsToTheMedals)
 	game.Settle();
 	const FieldList &statistics = FindHandler<LoadListField>("loadscenefield")->GetList();
 	const std::string mate = gGameData->GetPlatoon().GetMember(gGameData->GetPlayerStats(1).rosterIndex)->displayName;
-	EXPECT_EQ(statistics.GetItemText(3), "Target captured: Tarvo, Yurko (" + mate + ")");
+	EXPECT_STREQ(statistics.GetItemText(3), "Target captured: Tarvo");
+	EXPECT_EQ(statistics.GetItemText(4), "Target captured: Yurko (" + mate + ")");
 	game.Press(KPADRight);
 	EXPECT_TRUE(Shows(Translate("hvt_spade"))) << ReadScreen();
 	const int32_t lastMedal = gGameData->GetLevelMedal(HUMAN_PLAYER, gGameData->CountLevelMedals(HUMAN_PLAYER) - 1);

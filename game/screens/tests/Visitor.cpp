@@ -20,7 +20,7 @@ void Read(const Field &field, std::string &words)
 		Read(*child, words);
 }
 
-// The player takes a target alive and earns medals and a promotion; a mate is lost.
+// The player and a mate take a target alive each, and he earns medals and a promotion; a mate is lost.
 void FightALevel()
 {
 	for (int32_t second = 10; second < 280; second += 15)
@@ -34,6 +34,7 @@ void FightALevel()
 	gGameData->PostTimeTagEvent(EVENT_MAP_COMPLETED, "", NO_PLAYER, 0);
 	Campaigner::Kill(LEADER, 15);
 	gGameData->CaptureHVT(4, HUMAN_PLAYER, "yurko", 1000);
+	gGameData->CaptureHVT(1, 3, "orlis", 1000);
 	for (const int32_t kind : {MEDAL_PURPLE_HEART, MEDAL_SALVAGE, MEDAL_SALVAGE, MEDAL_UNIT_MERIT, MEDAL_GOLD_CROSS})
 		gGameData->AwardMedal(HUMAN_PLAYER, kind, false);
 	gGameData->GetPlayerStats(HUMAN_PLAYER).promoted = true;
