@@ -81,12 +81,13 @@ void TimeManager::PauseMapTime(bool pause)
 
 std::string TimeManager::GetDateTimeString() const
 {
-	const uint32_t language = GetCurrentLanguage();
-	const bool isEnglish = language <= KRLanguageStrings::UK;
+	const KRLanguageStrings::Language language = GetCurrentLanguage();
+	const char *format = language <= KRLanguageStrings::UK       ? "%a %b %e %H:%M\n"
+	                     : language == KRLanguageStrings::GERMAN ? "%d.%m.%y %H:%M"
+	                                                             : "%d/%m/%y %H:%M";
 	const std::time_t now = std::time(nullptr);
 	char text[32];
-	const size_t length =
-	    std::strftime(text, sizeof(text), isEnglish ? "%a %b %e %H:%M\n" : "%x %H:%M", std::localtime(&now));
+	const size_t length = std::strftime(text, sizeof(text), format, std::localtime(&now));
 	return std::string(text, length);
 }
 
