@@ -155,6 +155,15 @@ void CheckNamed(Level &level, const Things &things, std::set<std::string> &names
 	}
 }
 
+// A house's floor lies just above the ground, through which the grass would grow.
+void ClearFloors(Level &level)
+{
+	constexpr float THROUGH_THE_FLOOR = 0.25f;
+	std::erase_if(level.props, [&](const Prop &prop) {
+		return prop.scattered && level.FindScene(prop.position + WORLD_UP * THROUGH_THE_FLOOR) != prop.scene;
+	});
+}
+
 // Out on the hills heights count from the land.
 void SettleProps(Level &level)
 {
@@ -187,6 +196,7 @@ void FitTogether(Level &level)
 		return;
 	for (Hole &hole : level.holes)
 		FitHole(level, hole);
+	ClearFloors(level);
 	std::set<std::string> names;
 	CheckNamed(level, level.lamps, names);
 	CheckNamed(level, level.nodes, names);

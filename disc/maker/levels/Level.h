@@ -171,6 +171,7 @@ struct Prop : Placed
 	KRVECTOR3 position;
 	float yaw = 0, scale = 1;
 	std::vector<Setting> colours; // each of the model's that another replaces
+	bool scattered = false;       // by chance, and so perhaps where a house stands
 	std::optional<Box> obstacle;  // what a man runs into; none for what is low, soft or overhead
 };
 

@@ -276,6 +276,7 @@ void ReadScatter(Line &line)
 		prop.position += {size.x * Chance(i, seed, 1), size.y * Chance(i, seed, 2), 0};
 		prop.yaw = 360 * Chance(i, seed, 3);
 		prop.scale *= 0.75f + 0.5f * Chance(i, seed, 4);
+		prop.scattered = true;
 		Place(line, std::move(prop), soft);
 	}
 }

@@ -106,6 +106,17 @@ TEST(LevelDescription, AHoleShrinksToItsWallAndKnowsItsSides)
 	          std::tuple(1, 1, 0, false));
 }
 
+TEST(LevelDescription, WhatIsScatteredDoesNotGrowThroughAFloor)
+{
+	std::string text = HOUSE;
+	text.insert(text.find("scene in"), "scatter tuft 3 3 0  10 10 60\n");
+	const Level level = Read(text);
+	ASSERT_EQ(level.mistake, "");
+	EXPECT_GT(level.props.size(), 20u);
+	for (const Prop &tuft : level.props)
+		EXPECT_FALSE(Box({5.3f, 5.3f, 0}, {5.4f, 5.4f, 1}).Contains(tuft.position));
+}
+
 TEST(LevelPolygons, WeldingLeavesNoEdgeWithoutItsTwin)
 {
 	std::vector<Polygon> pieces = {Upright(0, 0, 10, 6)};
