@@ -43,7 +43,7 @@ struct CarelessPlayer : GameTest, Logbook, ScriptedPlayer
 TEST_F(CarelessPlayer, ShootsAPrisonerSlowly)
 {
 	ASSERT_TRUE(Enter("range", 1, DIFFICULTY_HALVEC) && Follow(*this, RANGE_ROUTE, 4));
-	for (const auto &[door, x] : {std::pair("hutdoora", 57.0f), {"hutdoorb", 68.0f}})
+	for (const auto &[door, x] : {std::pair("hutdoora", 68.0f), {"hutdoorb", 57.0f}})
 	{
 		ASSERT_TRUE(Advance({x, 15, 0}) && Open(door, {x, 16.15f, 1.3f}) && Advance({x, 18, 0.1f})) << door;
 		Pause(6);

@@ -137,7 +137,7 @@ bool AttackTheNest(ScriptedPlayer &he)
 
 	const auto isScreened = [&]
 	{
-		const KRVECTOR3 eye = gCamera->GetPos(), nest = KRVECTOR3{42, 24.5f, 1.5f} * UNITS_PER_METRE;
+		const KRVECTOR3 eye = gCamera->GetPos(), nest = KRVECTOR3{42, 25.6f, 1.5f} * UNITS_PER_METRE;
 		return gEnvironment->SphereIntersectsAnything(he.Self().GetScene(), {eye, nest - eye, 0, SWEEP_SIGHT})
 		    .has_value();
 	};
@@ -167,7 +167,7 @@ bool GiveOrders(ScriptedPlayer &he)
 	if (!LeaveAndFetchTheSquad(he) || !AttackTheNest(he) || !FireTheCarsGun(he))
 		return false;
 	MUST(he.Until(IsTold("range_huts"), 1) && Gather(he));
-	MUST(he.Advance({57, 10.5f, 0}, HasPassed(3)));
+	MUST(he.Advance({67, 11, 0}, HasPassed(3)));
 	return true;
 }
 
@@ -188,13 +188,13 @@ bool TakeDown(ScriptedPlayer &he, float doorX, RadialMenu::Arm arm, const char *
 bool TakeTheHuts(ScriptedPlayer &he)
 {
 	MUST(he.Until(IsTold("range_cp4_d"), 1));
-	if (!TakeDown(he, 57, RadialMenu::RIGHT, "range_cp4_d"))
+	if (!TakeDown(he, 68, RadialMenu::RIGHT, "range_cp4_d"))
 		return false;
 	MUST(he.Until(IsTold("range_takedown"), 20) && FindHandler<MeshNode>("hutcrate")->IsDestroyed());
 	MUST(he.Until(IsSquadFollowing(), 10)); // they take no other door before
-	if (!TakeDown(he, 68, RadialMenu::UP, "range_takedown"))
+	if (!TakeDown(he, 57, RadialMenu::UP, "range_takedown"))
 		return false;
-	MUST(he.Until(IsTold("range_secure"), 10) && he.Advance({68, 17.6f, 0.1f}));
+	MUST(he.Until(IsTold("range_secure"), 10) && he.Advance({57, 17.6f, 0.1f}));
 
 	const SkinnedCharacterNode *yurko = he.Find("yurko");
 	MUST(yurko && yurko->GetAnimState().IsSurrendering());

@@ -50,9 +50,9 @@ TEST_F(Range, WhoEntersTheHutsAloneAndShootsYurkoMayTryAgainSlowly)
 	ASSERT_TRUE(Enter("range"));
 	ASSERT_TRUE(Follow(*this, RANGE_ROUTE, 4));
 	Tap(Control::FollowOrHold);
-	ASSERT_TRUE(Advance({57, 14.6f, 0}) && Open("hutdoora", {57, 16.15f, 1.2f}) && WalkTo(57, 18));
+	ASSERT_TRUE(Advance({68, 14.6f, 0}) && Open("hutdoora", {68, 16.15f, 1.2f}) && WalkTo(68, 18));
 	ASSERT_TRUE(Until(IsTold("range_takedown"), 8));
-	ASSERT_TRUE(Advance({68, 14.6f, 0}) && Open("hutdoorb", {68, 16.15f, 1.2f}) && WalkTo(68, 18));
+	ASSERT_TRUE(Advance({57, 14.6f, 0}) && Open("hutdoorb", {57, 16.15f, 1.2f}) && WalkTo(57, 18));
 	ASSERT_TRUE(Until(IsTold("range_secure"), 2) && LookAt(Middle(*Find("yurko"))));
 	for (int shots = 0; shots < 10 && IsPlaying(); ++shots)
 		Tap(Control::Fire, 0.3f);
