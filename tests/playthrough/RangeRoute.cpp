@@ -141,6 +141,7 @@ bool AttackTheNest(ScriptedPlayer &he)
 		return gEnvironment->SphereIntersectsAnything(he.Self().GetScene(), {eye, nest - eye, 0, SWEEP_SIGHT})
 		    .has_value();
 	};
+	he.Pause(2); // or a remark, just made, leaves the order without an answer
 	MUST(he.PointAt({42, 22.8f, 0}) && !isScreened());
 	he.Order(Control::Melee);
 	MUST(HearsAnswer(he) && he.Until(isScreened, 15));
