@@ -166,10 +166,12 @@ private:
 			SetEntry(UP, Translate("radial_corpsman"), "focus.imco()");
 	}
 
+	// The corpsman sees by himself who is down, and it may be a healthy mate who stands in the way.
 	void VerifyActiveFlags() override
 	{
-		const SkinnedCharacterNode *mate = SkinnedCharacterNode::From(m_pTarget.Get());
-		SetActive(UP, mate && mate->GetWounds().GetHealth() <= 0, "refused_corpsman");
+		const SkinnedCharacterNode *player = m_View.GetFocusCharacter();
+		const Team *squad = player ? player->GetTeam() : nullptr;
+		SetActive(UP, m_pTarget && squad && squad->HasCasualty(), "refused_corpsman");
 	}
 };
 
