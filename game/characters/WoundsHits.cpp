@@ -160,7 +160,8 @@ void Wounds::ReportTakingFire() const
 		return;
 	std::string name = m_Man.GetName();
 	name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
-	gHalvecsApp->SetGameHintText(0, TranslateWith("format_takingfire", name).c_str(), TAKING_FIRE_SECONDS);
+	if (HalvecsViewPort *view = gHalvecsApp->GetViewPort())
+		view->SetNoticeText(TranslateWith("format_takingfire", name).c_str(), TAKING_FIRE_SECONDS);
 }
 
 void Wounds::ReactToAttack(SkinnedCharacterNode &attacker, int32_t healthBefore)

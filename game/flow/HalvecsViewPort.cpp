@@ -210,6 +210,7 @@ void HalvecsViewPort::SetGameHintText(const char *text, float seconds)
 	if (!m_pHint || !ShowsItem(HUD_HINTS))
 		return;
 	const bool shown = text && *text;
+	m_HintBehindNotice.reset();
 	m_pHint->SetText(shown ? text : "", false);
 	m_pHint->SetFieldVisible(shown);
 	m_tHideHint.reset();
@@ -247,12 +248,26 @@ void HalvecsViewPort::ClearGameMessageText()
 	m_nMessagePriority = NO_MESSAGE;
 }
 
+void HalvecsViewPort::SetNoticeText(const char *text, float seconds)
+{
+	auto hint = m_HintBehindNotice;
+	if (!hint && m_tHideHint)
+		hint = {m_pHint->GetText(), *m_tHideHint - Now()};
+	SetGameHintText(text, seconds);
+	m_HintBehindNotice = hint;
+}
+
 void HalvecsViewPort::UpdateTexts()
 {
 	if (m_tHideHint && *m_tHideHint < Now())
 	{
-		m_pHint->SetFieldVisible(false);
 		m_tHideHint.reset();
+		if (const auto hint = std::exchange(m_HintBehindNotice, {}))
+		{
+			m_pHint->SetText(hint->first.c_str(), false);
+			m_tHideHint = Now() + hint->second;
+		}
+		m_pHint->SetFieldVisible(m_tHideHint.has_value());
 	}
 	if (m_tHideMessage && *m_tHideMessage < Now())
 		ClearGameMessageText();

@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 
 class GPSField;
 class ImageArray;
@@ -46,6 +47,7 @@ public:
 	void SetTaskText(const char *text, float seconds);     // a hint that a script repeats until the task is done
 	void SetGameMessageText(const char *text, float seconds, uint32_t priority);
 	void ClearGameMessageText();
+	void SetNoticeText(const char *text, float seconds); // in the hint's place, which then comes back
 
 	void NotifyHit(uint32_t direction); // 0 from the front, and on clockwise to 7
 
@@ -161,6 +163,7 @@ private:
 	ZoomSights *m_pZoomSights = nullptr;
 	TextField *m_pName = nullptr, *m_pTitle = nullptr; // beside the reticle
 	TextField *m_pHint = nullptr, *m_pMessage = nullptr, *m_pTimer = nullptr, *m_pJoinOffer = nullptr;
+	std::optional<std::pair<std::string, KRAbsoluteTime>> m_HintBehindNotice; // and the time it has left
 
 	std::optional<KRAbsoluteTime> m_tHideHint, m_tHideMessage; // while they are shown
 	uint32_t m_nMessagePriority = NO_MESSAGE;

@@ -88,6 +88,16 @@ struct StoredRooms : Rooms
 	std::string scenario;
 	int loads = 0;
 };
+
+std::string ReadViewsTexts(TestScene &scene)
+{
+	scene.Draw();
+	std::string texts;
+	for (const Field *child : scene.GetView().GetFieldChildren())
+		if (const auto *text = dynamic_cast<const TextField *>(child); text && text->IsFieldVisible())
+			texts += text->GetText() + '|';
+	return texts;
+}
 } // namespace
 
 TEST(Scenario, ComesBackAsItWasSaved)
@@ -274,15 +284,7 @@ TEST(HalvecsViewPort, ShowsTheMoreUrgentMessageForItsTime)
 {
 	TestScene scene;
 	HalvecsViewPort &view = scene.GetView();
-	const auto shown = [&]
-	{
-		scene.Draw();
-		std::string texts;
-		for (const Field *child : view.GetFieldChildren())
-			if (const auto *text = dynamic_cast<const TextField *>(child); text && text->IsFieldVisible())
-				texts += text->GetText() + '|';
-		return texts;
-	};
+	const auto shown = [&] { return ReadViewsTexts(scene); };
 	scene.Draw();
 	gTimeManager->SetMapTime(KRMilliTime(61000));
 	view.SetGameHintText("hint", 3);
@@ -295,4 +297,26 @@ TEST(HalvecsViewPort, ShowsTheMoreUrgentMessageForItsTime)
 	view.SetGameMessageText("late", 5, 60);
 	view.ShowHUD(false);
 	EXPECT_EQ(shown(), "late|");
+}
+
+TEST(HalvecsViewPort, ANoticeCostsTheHintNoTime)
+{
+	TestScene scene;
+	HalvecsViewPort &view = scene.GetView();
+	scene.Draw();
+	std::string seen;
+	const auto look = [&](float seconds)
+	{
+		scene.Run(seconds);
+		seen += ReadViewsTexts(scene).substr(5); // behind the clock
+	};
+	view.SetGameHintText("hint", 4);
+	look(1);
+	view.SetNoticeText("first", 3);
+	look(1);
+	view.SetNoticeText("second", 3);
+	look(2);
+	look(1.5f);
+	look(3.5f);
+	EXPECT_EQ(seen, "hint|first|second|hint|");
 }
