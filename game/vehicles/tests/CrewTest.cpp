@@ -9,6 +9,7 @@
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/WeaponNode.h"
+#include "game/weapons/tests/FiringRange.h"
 
 #include <gtest/gtest.h>
 
@@ -93,7 +94,7 @@ TEST(Crew, ANestIsMannedSilencedAndMannedAgain)
 	player.Place(Translation({1900, 1900, 40})); // out of harm's way
 	player.GetWounds().BeAGod(true);
 
-	scene.Command("first.die()");
+	FiringRange::Launch("m67rounds", {20, 30, 10}, {}); // beyond his gun, which is no cover
 	scene.Run(5);
 	EXPECT_FALSE(nest.HasGunner() || nest.IsFiring(0) || first.IsInVehicle());
 	EXPECT_TRUE(scene.RunUntil([&] { return second.GetSeat().GetMyVehicle() == &nest; }, 10));

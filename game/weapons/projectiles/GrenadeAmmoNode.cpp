@@ -204,7 +204,9 @@ void FragGrenadeAmmoNode::HitCharacter(const Blast &blast, SkinnedCharacterNode 
 	const Line line = Aim(blast, head);
 	if (line.damage <= 0 || Spares(victim))
 		return;
-	const Sweep sweep{start, line.move, LINE_RADIUS, SWEEP_SHOT};
+	const GroundVehicleNode *vehicle = victim.GetSeat().GetMyVehicle();
+	const Node *tripod = vehicle && vehicle->IsNest() ? vehicle : nullptr; // nobody takes cover behind the gun he fires
+	const Sweep sweep{start, line.move, LINE_RADIUS, SWEEP_SHOT, tripod};
 	const float cover = std::min(SweepTerrain(sweep), GetFraction(gPhysicsManager->RayIntersectsStaticObject(sweep)));
 	if (SweepObject(victim, sweep) >= cover)
 		return;
