@@ -25,6 +25,7 @@ int32_t FSMovieField::Init()
 	SetFieldIdle(1, true);
 	gFieldManager->SetKeyCapture(this);
 	gFieldManager->SetMouseCapture(this);
+	gFieldManager->RestPointer(true); // or it would stay in the picture
 	return 1;
 }
 

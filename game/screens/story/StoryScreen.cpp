@@ -9,6 +9,7 @@ StoryScreen::StoryScreen(Field *parent, const char *name) : GameMenuField(parent
 {
 	gFieldManager->SetKeyCapture(this);
 	gFieldManager->SetMouseCapture(this);
+	gFieldManager->RestPointer(true); // there is nothing to point at
 }
 
 void StoryScreen::Advance()

@@ -266,6 +266,20 @@ TEST_F(CampaignTest, AGameSavedFromTheReportsMenuResumesAtTheReport)
 	EXPECT_EQ(Campaigner::Describe(), atReport);
 }
 
+TEST_F(CampaignTest, WhoOnlyPressesOnGetsThroughTheTrainingAndOut)
+{
+	Campaigner game;
+	game.Run("app.tutorial()");
+	for (int lesson = 1; lesson <= 8; ++lesson)
+	{
+		game.Wait(50);
+		EXPECT_TRUE(Shows(Translate(("tut_" + std::to_string(lesson)).c_str()))) << ReadScreen();
+		game.Press(KPADA);
+	}
+	game.Wait(50);
+	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_MAIN_MENU);
+}
+
 TEST_F(CampaignTest, OnlyALevelThatWasReachedAndExistsCanBeChosen)
 {
 	Campaigner game;
@@ -281,6 +295,7 @@ TEST_F(CampaignTest, OnlyALevelThatWasReachedAndExistsCanBeChosen)
 	game.Click("difficulty", 0.9f);
 	game.Click("spmissionload");
 	EXPECT_EQ(game.GetPage(), "levelbriefing");
+	EXPECT_TRUE(gFieldManager->IsPointerResting()) << "it would lie over the orders";
 	game.Press(KPADA);
 	game.Settle();
 	EXPECT_EQ(gGameData->GetPosition(), (CampaignPosition{0, 1}));
