@@ -168,7 +168,7 @@ bool GiveOrders(ScriptedPlayer &he)
 	if (!LeaveAndFetchTheSquad(he) || !AttackTheNest(he) || !FireTheCarsGun(he))
 		return false;
 	MUST(he.Until(IsTold("range_huts"), 1) && Gather(he));
-	MUST(he.Advance({67, 11, 0}, HasPassed(3)));
+	MUST(he.Advance({64.5f, 13, 0}, HasPassed(3)));
 	return true;
 }
 
