@@ -410,6 +410,8 @@ ActionIcon HalvecsViewPort::ChooseActionIcon(const SkinnedCharacterNode &player)
 	const Node *node = GetCursorOverNode();
 	const bool inReach = m_Pick.fDistance < REACH;
 	const AnimStateCharacter &posture = player.GetAnimState();
+	if (player.GetCarrier() && m_nContext != CONTEXT_SCRIPTED_OBJECT) // there the key only lets him off
+		return ICON_NONE;
 	switch (m_nContext)
 	{
 	case CONTEXT_DOORWAY:
