@@ -119,7 +119,7 @@ AfterActionReport::~AfterActionReport()
 void AfterActionReport::Init(bool fromPortfolio)
 {
 	static constexpr LoadListField::Layout STATISTICS = {
-	    "aar_data_frame", {0.0757f, 0.3234f, 0.4145f, 0.5337f}, {0.0518f, 0.3234f, 0.0234f, 0.5337f}, 15, 30};
+	    "aar_data_frame", {0.0757f, 0.3234f, 0.4145f, 0.5337f}, {0.0518f, 0.3234f, 0.0234f, 0.5337f}, 15, 25};
 	m_pStatistics = new LoadListField(this, false, false);
 	MoveTo(*m_pStatistics, {0, 68, 1024, 549});
 	m_pStatistics->Init(STATISTICS, "", "", "");

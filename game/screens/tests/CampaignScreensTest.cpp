@@ -357,6 +357,7 @@ TEST_F(CampaignTest, AReportLeafsFromThePromotionOverTheTargetsToTheMedals)
 	const std::string mate = gGameData->GetPlatoon().GetMember(gGameData->GetPlayerStats(1).rosterIndex)->displayName;
 	EXPECT_STREQ(statistics.GetItemText(3), "Target captured: Tarvo");
 	EXPECT_EQ(statistics.GetItemText(4), "Target captured: Yurko (" + mate + ")");
+	EXPECT_GE(statistics.GetVisibleRows(), 6) << "that two targets hide no line";
 	game.Press(KPADRight);
 	EXPECT_TRUE(Shows(Translate("hvt_spade"))) << ReadScreen();
 	const int32_t lastMedal = gGameData->GetLevelMedal(HUMAN_PLAYER, gGameData->CountLevelMedals(HUMAN_PLAYER) - 1);
