@@ -5,26 +5,44 @@
 #include "platform/console/kpad.h"
 #include "platform/console/sc.h"
 
+#include <algorithm>
+#include <cctype>
+
 namespace
 {
 constexpr const char *NAMES[KRLanguageStrings::LANGUAGES] = {"english", "uk", "german", "french", "spanish", "italian"};
 
 const KRLanguageStrings *gCurrent = nullptr;
 
-// In the files a line break is written as "\n", and what to press as "{F|A}": on the keyboard, and on a gamepad.
+// Keys are known by their places on an American keyboard, and told by what the player's has there.
+std::string LabelKeys(std::string words)
+{
+	const auto isLetter = [](char byte) { return std::isalnum(static_cast<unsigned char>(byte)) || byte < 0; };
+	for (auto start = words.begin(); start != words.end();)
+	{
+		const auto end = std::find_if_not(start, words.end(), isLetter);
+		if (end - start == 1 || std::string_view(start, end) == "WASD")
+			std::transform(start, end, start, KPADGetKeyLabel);
+		start = std::find_if(end, words.end(), isLetter);
+	}
+	return words;
+}
+
+// In the files a line break is written as "\n", and what to press as "{F|A}": on the keyboard, and on a gamepad. "{Q}"
+// stands for the key alone.
 std::string ReadText(std::string text, bool forGamepad)
 {
-	for (size_t start; (start = text.find('{')) != text.npos;)
-	{
-		const size_t middle = text.find('|', start), end = text.find('}', start);
-		if (middle >= end || end == text.npos)
-			break;
-		text.replace(start, end + 1 - start,
-		             forGamepad ? text.substr(middle + 1, end - middle - 1)
-		                        : text.substr(start + 1, middle - start - 1));
-	}
 	for (size_t place = text.find("\\n"); place != text.npos; place = text.find("\\n", place + 2))
 		text.replace(place, 2, "\r\n");
+	for (size_t start; (start = text.find('{')) != text.npos;)
+	{
+		const size_t end = text.find('}', start), middle = std::min(text.find('|', start), end);
+		if (end == text.npos)
+			break;
+		const std::string key = LabelKeys(text.substr(start + 1, middle - start - 1));
+		text.replace(start, end + 1 - start,
+		             forGamepad && middle < end ? text.substr(middle + 1, end - middle - 1) : key);
+	}
 	return text;
 }
 } // namespace

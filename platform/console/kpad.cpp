@@ -334,6 +334,14 @@ void KPADReset()
 		reads.clear();
 }
 
+char KPADGetKeyLabel(char key)
+{
+	if (key < 'A' || key > 'Z')
+		return key;
+	const SDL_Keycode label = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(SDL_SCANCODE_A + key - 'A'));
+	return label >= 'a' && label <= 'z' ? static_cast<char>(label - 'a' + 'A') : key;
+}
+
 bool KPADUsesGamepad()
 {
 	return usesGamepad;

@@ -68,7 +68,8 @@ void KPADReset(); // nothing is held, and nothing that was fed is left
 // stick rests, and what would walk is the directional pad.
 void KPADSetAiming(bool aiming);
 
-bool KPADUsesGamepad(); // the first player has pressed something there last, and not on keys or mouse
+char KPADGetKeyLabel(char key); // what the player's keyboard has where an American one has this capital letter
+bool KPADUsesGamepad();         // the first player has pressed something there last, and not on keys or mouse
 
 // Returns the number of new samples, the newest first. The status is 0, -1 when there is nothing new, or -2 without
 // such a remote. Each read tells one button's change at most, so that none hides another; the next has to wait.

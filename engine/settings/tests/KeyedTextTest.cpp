@@ -61,7 +61,7 @@ TEST(KRLanguageStrings, NameWhatToPressOnTheDeviceInUse)
 	KPADReset();
 	TestGamepad gamepad;
 	KRLanguageStrings strings;
-	strings.LoadBuffer("Key\tText\nuse\tPress {F|A}, {hold it|and\\nlet go}.\nopen\t{F|A\n");
+	strings.LoadBuffer("Key\tText\nuse\tPress {F|A}, {hold it|and\\nlet go} {Q}.\nopen\t{F|A\n");
 	const auto read = [&]
 	{
 		KPADStatus sample;
@@ -70,14 +70,14 @@ TEST(KRLanguageStrings, NameWhatToPressOnTheDeviceInUse)
 			KPADReadEx(0, &sample, 1, &status);
 		return std::string(strings.GetString("use"));
 	};
-	EXPECT_EQ(read(), "Press F, hold it.");
+	EXPECT_EQ(read(), "Press F, hold it Q.");
 	gamepad.Press(SDL_CONTROLLER_BUTTON_B, true);
 	read();
 	gamepad.Press(SDL_CONTROLLER_BUTTON_B, false);
-	EXPECT_EQ(read(), "Press A, and\r\nlet go.");
+	EXPECT_EQ(read(), "Press A, and\r\nlet go Q.");
 	PushKey(SDL_SCANCODE_W, true);
 	PushKey(SDL_SCANCODE_W, false);
-	EXPECT_EQ(read(), "Press F, hold it.");
+	EXPECT_EQ(read(), "Press F, hold it Q.");
 	EXPECT_STREQ(strings.GetString("open"), "{F|A");
 }
 
