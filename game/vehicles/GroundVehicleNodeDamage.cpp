@@ -301,21 +301,25 @@ OBBTree *GroundVehicleNode::GetOBBTree()
 	return ShowsWreck() ? m_File.deadMesh.GetOBBTree() : SkinnedMeshNode::GetOBBTree();
 }
 
-// A tripod is too thin to point at, so a nest counts as a ball around its gun.
+// A tripod is too thin to point at, so a nest counts as a ball around its gun. That also draws the fire of brains, or
+// no gunner would live long enough for anybody to go round him. A player's shots meet only what he sees.
 std::optional<TRIANGLE_COLLISION_DATA> GroundVehicleNode::SphereIntersectsNode(const Sweep &sweep)
 {
 	if (!IsVisible() || !(sweep.mask & GetSphereIntersectFlags()))
 		return {};
-	if (const auto *looker = dynamic_cast<const SkinnedCharacterNode *>(sweep.ignore); looker && looker->RidesOn(*this))
+	const auto *looker = dynamic_cast<const SkinnedCharacterNode *>(sweep.ignore);
+	if (looker && looker->RidesOn(*this))
 		return {}; // its gunner looks past it
 	if (ShowsWreck())
 		return AsHit(m_File.deadMesh.SphereIntersects(sweep, m_World));
-	if (IsNest())
+	const bool isPlayersShot = looker && looker->IsPlayer() && !(sweep.mask & SWEEP_LADDERS);
+	if (IsNest() && !isPlayersShot)
 		return AsHit(CapsuleIntersectsSphere(sweep, GetGunPosition(0), NEST_RADIUS));
 	return SkinnedMeshNode::SphereIntersectsNode(sweep);
 }
 
 void GroundVehicleNode::AddGeometryDecal(Mesh *mesh, int32_t material, GEOMETRYDECAL_MODE mode, const KRMATRIX &matrix)
 {
-	m_Decals.Add(mesh, material, mode, matrix, m_World);
+	if (!IsNest() || ShowsWreck()) // on the ball they would hang in the air
+		m_Decals.Add(mesh, material, mode, matrix, m_World);
 }

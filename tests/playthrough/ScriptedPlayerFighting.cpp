@@ -85,9 +85,15 @@ std::optional<KRVECTOR3> FindClearShot()
 		{
 			if (!IsFairGame(*enemy) || !CanTurnTo(self, part))
 				continue;
-			const auto hit =
-			    gEnvironment->SphereIntersectsAnything(self.GetScene(), {eye, part - eye, 0, SWEEP_SHOT, &self});
-			if (hit && hit->node == enemy && IsSafeToShoot(eye, part))
+			const auto meet = [&](uint32_t mask)
+			{
+				const auto hit =
+				    gEnvironment->SphereIntersectsAnything(self.GetScene(), {eye, part - eye, 0, mask, &self});
+				return hit ? hit->node : nullptr;
+			};
+			// He goes round a gun, as he is told, and does not try for a head above its shield.
+			if (meet(SWEEP_SHOT) == enemy && !GroundVehicleNode::From(meet(SWEEP_SHOT | SWEEP_LADDERS)) &&
+			    IsSafeToShoot(eye, part))
 				return part / UNITS_PER_METRE;
 		}
 	return {};

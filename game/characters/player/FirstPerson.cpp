@@ -8,6 +8,7 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
+#include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <utility>
@@ -149,8 +150,12 @@ std::optional<LookedAt> FirstPerson::GetLookAtPoint() const
 		return {};
 	const KRVECTOR3 eye = firstPerson ? GetFirstPersonCameraPos() : m_Man.GetMouseLookCameraPos();
 	const KRVECTOR3 look = firstPerson ? GetLookDirection() : m_Man.GetMouseLookViewVector();
-	const auto hit =
-	    gEnvironment->SphereIntersectsAnything(m_Man.GetScene(), {eye, look * LOOK_DISTANCE, 0, SWEEP_SHOT, &m_Man});
+	Sweep ray{eye, look * LOOK_DISTANCE, 0, SWEEP_SHOT, &m_Man};
+	auto hit = gEnvironment->SphereIntersectsAnything(m_Man.GetScene(), ray);
+	ray.mask |= SWEEP_LADDERS; // as the reticle does, or he would look past a gun nest's thin tripod
+	if (const auto pointedAt = gEnvironment->SphereIntersectsAnything(m_Man.GetScene(), ray);
+	    pointedAt && GroundVehicleNode::From(pointedAt->node))
+		hit = pointedAt;
 	if (!hit)
 		return {};
 	return LookedAt{CharacterBody::From(hit->node) ? hit->node->GetPos() : hit->point,

@@ -245,6 +245,22 @@ TEST(Crew, TheReticleTellsAVehicleByWhoIsInIt)
 	EXPECT_EQ(view.GetTargetKind(), STRIKE_BY_MORTAR);
 }
 
+TEST(Crew, ANestDrawsTheFireOfBrainsAndAPlayersShotsPassItsGun)
+{
+	CrewPark scene;
+	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
+	SkinnedCharacterNode &player = scene.AddPlayer({400, 0, 0});
+	SkinnedCharacterNode &mate = scene.AddMate("mate", {400, 100, 0});
+	scene.Run(0.1f);
+	const KRVECTOR3 besideGun = nest.GetGunPosition(0) + KRVECTOR3{200, 15, 5};
+	const auto meets = [&](const Node &shooter, uint32_t mask) {
+		return nest.SphereIntersectsNode({besideGun, {-400, 0, 0}, 0, mask, &shooter}).has_value();
+	};
+	EXPECT_FALSE(meets(player, SWEEP_SHOT));
+	EXPECT_TRUE(meets(player, SWEEP_SHOT | SWEEP_LADDERS)) << "the reticle finds it";
+	EXPECT_TRUE(meets(mate, SWEEP_SHOT));
+}
+
 TEST(Crew, ASoldierGetsPastATruckAndPastItsWreckOnEitherSide)
 {
 	for (const bool wrecked : {false, true})
