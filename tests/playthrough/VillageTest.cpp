@@ -62,7 +62,7 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 			}
 		return false;
 	};
-	Until(watchThemCome, 3);
+	Until(watchThemCome, 7);
 	EXPECT_FALSE(enemies.contains("gunner")) << "he has time to get off the street";
 	Until(watchThemCome, 2);
 	EXPECT_EQ(enemies.size(), 6u);
