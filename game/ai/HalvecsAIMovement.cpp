@@ -2,7 +2,10 @@
 
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
+#include "engine/scene/level/Environment.h"
 #include "engine/scene/nodes/LadderNode.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/tactics/Tactic.h"
@@ -37,6 +40,59 @@ constexpr MoveKey MOVE_KEYS[] = {
     {MOVE_LEFT, POSTURE_LEFT, COMMAND_MOVE_LEFT},
     {MOVE_BACK, POSTURE_BACKWARD, COMMAND_MOVE_BACKWARD},
 };
+
+// A step beyond somebody, on the way that is still to go; its space is NO_SPACE when the way ends before.
+AStarPathPoint FindPlaceBeyond(const SkinnedCharacterNode &man, const Walk &walk)
+{
+	constexpr float A_STEP = 60;
+	KRVECTOR3 from = man.GetPos();
+	for (int32_t index = walk.m_lPathIndex; index >= 0 && index < std::ssize(walk.m_aPath); --index)
+	{
+		const AStarPathPoint &point = walk.m_aPath[index];
+		const KRVECTOR3 way = point.position - from;
+		if (point.kind == PathPointKind::Ladder)
+			break;
+		if (Length(Flat(point.position - man.GetPos())) > A_STEP)
+			return {nullptr, from + way * std::min((A_STEP + Length(Flat(from - man.GetPos()))) / Length(way), 1.0f),
+			        point.space};
+		from = point.position;
+	}
+	return {nullptr, {}, NO_SPACE};
+}
+
+// In a door there is no room to go round one who waits there for his leader.
+void SendIdlersAhead(const HalvecsAI &brain)
+{
+	constexpr float IN_TOUCH = 40;
+	const SkinnedCharacterNode &me = brain.GetCharacter();
+	if (!me.GetTeam())
+		return;
+	for (const SkinnedCharacterNode *mate : me.GetTeam()->GetMembers())
+		if (HalvecsAI *idler = mate->GetAI(); idler && idler != &brain && idler->HasOrder(ORDER_FOLLOW) &&
+		                                      !idler->IsMovingToDestination() && !mate->GetCoverPoint() &&
+		                                      Distance(mate->GetPos(), me.GetPos()) < IN_TOUCH)
+			if (const AStarPathPoint place = FindPlaceBeyond(*mate, brain.GetWalk()); place.space != NO_SPACE)
+				idler->SetDestination(place.position, place.space);
+}
+
+// His map knows no way out from among things that it takes for one, as behind a stall's counter. He looks for himself.
+std::optional<KRVECTOR3> FindFreeGround(const SkinnedCharacterNode &man, const ObstacleSpace *space)
+{
+	constexpr float SHOULDERS = 0.9f; // of his width, for he touches what he is caught in
+	if (!space || !space->PointInsideAnyObstacle(man.GetPos()))
+		return {};
+	for (const float distance : {50, 90, 130})
+		for (float yaw = 0; yaw < 360; yaw += 30)
+		{
+			const KRVECTOR3 way = YawDirection(yaw) * distance, place = man.GetPos() + way;
+			const Sweep sweep{man.GetWorldBSpherePos(), way, man.GetBSphereRadius() * SHOULDERS, SWEEP_COLLIDEABLE,
+			                  &man};
+			if (space->PointInsideSpace(place) && !space->PointInsideAnyObstacle(place) &&
+			    !gEnvironment->SphereIntersectsAnything(man.GetScene(), sweep))
+				return place;
+		}
+	return {};
+}
 } // namespace
 
 void HalvecsAI::Move(MoveCode code)
@@ -137,6 +193,15 @@ void HalvecsAI::StartAfresh()
 	AllowReplan();
 	SetDestination(m_Walk.m_vDestination, m_Walk.m_lDestSpaceID);
 	m_Walk.m_nFreshStarts = starts;
+	if (!m_Walk.m_bMovingToDestination)
+		return;
+	SendIdlersAhead(*this);
+	if (const auto place = FindFreeGround(*m_pCharacter, gObstacleManager->GetSpace(m_Walk.m_lSpaceID)))
+	{
+		m_Walk.m_PathPoint = {nullptr, *place, m_Walk.m_lSpaceID, PathPointKind::EndOfDetour};
+		m_Walk.m_aPath = {m_Walk.m_PathPoint};
+		m_Walk.m_lPathIndex = 0;
+	}
 }
 
 MoveCode HalvecsAI::Steer(float seconds)

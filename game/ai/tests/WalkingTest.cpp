@@ -15,7 +15,7 @@
 
 namespace
 {
-// A map of the disc without its people and vehicles
+// A map of the disc without its people and vehicles, and with its doors unlocked
 struct Map : SoldierScene
 {
 	explicit Map(const char *name) : SoldierScene(EMPTY)
@@ -29,6 +29,8 @@ struct Map : SoldierScene
 				    if (dynamic_cast<Spawner *>(&node) || SkinnedCharacterNode::From(&node) ||
 				        GroundVehicleNode::From(&node))
 					    delete &node;
+				    else if (auto *door = dynamic_cast<DoorwayNode *>(&node))
+					    door->SetLocked(false);
 			    });
 	}
 
@@ -161,6 +163,32 @@ TEST(BrainWalk, ACrowdGetsThroughADoorAndPastEachOtherOnALadder)
 	yard.Run(50);
 	for (const auto &[walker, place] : errands)
 		EXPECT_LT(Distance(walker->GetFloatBoneWorldPos(), place), 40) << walker->GetName();
+}
+
+TEST(BrainWalk, WhoWaitsInADoorLetsAComradeThrough)
+{
+	const KRVECTOR3 outside = Metres(9, 14, 0), inside = Metres(4, 14, 0.1f);
+	for (const auto &[from, to, x, y] :
+	     {std::tuple{outside, inside, 6.3f, 15.7f}, {inside, outside, 6.2f, 15.2f}, {inside, outside, 6.4f, 15.7f}})
+	{
+		Map yard("yard");
+		FindHandler<DoorwayNode>("housedoor")->OpenOrCloseDoor(true);
+		SkinnedCharacterNode &walker = yard.AddWalker("walker", from);
+		yard.AddWalker("idler", Metres(x, y, 0.1f)).GetAI()->SetFollowing(true);
+		Map::Send(walker, to);
+		yard.RunUntil([&] { return !walker.GetAI()->IsMovingToDestination(); }, 25);
+		EXPECT_LT(Distance(walker.GetFloatBoneWorldPos(), to), 60) << x << " " << y;
+	}
+}
+
+TEST(BrainWalk, GetsOutFromBehindACounter)
+{
+	Map range("range");
+	SkinnedCharacterNode &walker = range.AddWalker("walker", Metres(17.66f, 9.25f, 0)); // between a stall's posts
+	const KRVECTOR3 street = Metres(17, 4, 0);
+	Map::Send(walker, street);
+	range.RunUntil([&] { return !walker.GetAI()->IsMovingToDestination(); }, 20);
+	EXPECT_LT(Distance(walker.GetFloatBoneWorldPos(), street), 10);
 }
 
 TEST(BrainWalk, GivesUpBeforeAWallThatIsNotOnHisMap)
