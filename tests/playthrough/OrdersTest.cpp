@@ -103,13 +103,13 @@ public:
 	bool Flanks()
 	{
 		Order(Control::Sprint);
-		const auto seesIt = [&](const auto *mate)
+		const auto seesIt = [](const auto *mate)
 		{
 			constexpr KRVECTOR3 KNEE_HIGH{0, 0, 20};
-			const KRVECTOR3 eye = mate->GetFirstPersonCameraPos();
-			return GetDistanceToTarget(eye) < 1 ||
+			const KRVECTOR3 eye = mate->GetFirstPersonCameraPos(), place = mate->GetAI()->GetOrderPos(); // free ground
+			return Length(Flat(place - eye)) < UNITS_PER_METRE ||
 			       !gEnvironment->SphereIntersectsTerrain(mate->GetScene(),
-			                                              {eye, m_Target.point + KNEE_HIGH - eye, 0, SWEEP_SHOT});
+			                                              {eye, place + KNEE_HIGH - eye, 0, SWEEP_SHOT});
 		};
 		const auto isDone = [&](const auto *mate)
 		{
@@ -117,7 +117,7 @@ public:
 			       (mate->RunsTactic(TACTIC_FLANK) && !mate->GetAI()->IsMovingToDestination() && seesIt(mate));
 		};
 		Pause(1);
-		return Until([&] { return AllMates(isDone); }, 60);
+		return AnyMeansAnother(TACTIC_FLANK) || Until([&] { return AllMates(isDone); }, 60);
 	}
 
 	bool Throws(bool smoke)
@@ -127,9 +127,7 @@ public:
 				BattleScene::GiveGrenades(*mate);
 		m_Grenade.reset();
 		Order(smoke ? Control::Melee : Control::RateOfFire);
-		const auto meansAnother = [&](const auto *mate)
-		{ return mate->RunsTactic(TACTIC_GRENADE) && GetDistanceToTarget(mate->GetAI()->GetOrderPos()) > 1; };
-		if (std::ranges::any_of(GetMates(), meansAnother)) // at whom he pointed, for he had stepped in between
+		if (AnyMeansAnother(TACTIC_GRENADE))
 			return true;
 		if (!Until([&] { return m_Grenade.has_value(); }, 30))
 			return false;
@@ -163,6 +161,14 @@ private:
 	static bool AllMates(Test test)
 	{
 		return std::ranges::all_of(GetMates(), test);
+	}
+
+	// One had stepped in between, and was pointed at.
+	bool AnyMeansAnother(uint32_t tactic) const
+	{
+		return std::ranges::any_of(
+		    GetMates(), [&](const auto *mate)
+		    { return mate->RunsTactic(tactic) && GetDistanceToTarget(mate->GetAI()->GetOrderPos()) > 1; });
 	}
 
 	float GetDistanceToTarget(KRVECTOR3 from) const { return Length(Flat(from - m_Target.point)) / UNITS_PER_METRE; }
@@ -256,7 +262,8 @@ TEST_F(GameTest, OrdersAreTriedByMenWhoMustArriveSlowly)
 		for (uint32_t number = 0; number < GetSetting("ORDERS", 1); ++number)
 			for (const Task &task : TASKS)
 			{
-				ASSERT_TRUE(he.PointSomewhere(task.nearest, task.farthest)) << map << " " << number << task.name;
+				ASSERT_TRUE(he.PointSomewhere(task.nearest, task.farthest))
+				    << map << " " << number << " " << task.name << " " << he.Tell();
 				EXPECT_TRUE(task.carryOut(he)) << map << " " << number << " " << task.name << " " << he.Tell();
 			}
 	}

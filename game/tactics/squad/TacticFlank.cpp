@@ -150,4 +150,10 @@ void TacticFlank::WatchFromCorner(KRAbsoluteTime now)
 	}
 	m_AI.SetLookAt(m_AI.GetOrderPos());
 	m_AI.ReleaseTrigger();
+
+	// A mate who came to the same corner may have pushed him back behind it.
+	constexpr float AT_PLACE = 40;
+	if (KRVECTOR3 end = m_AI.GetOrderPos();
+	    !SeesPlace() && !IsNearOnFloor(end, AT_PLACE) && WalkTo(end, m_AI.GetOrderScene()))
+		m_Stage = Stage::Moving;
 }
