@@ -14,10 +14,10 @@
 
 namespace
 {
-constexpr float FLATTEST = -30, STEEPEST = 80, BETWEEN_TRIES = 2.5f; // degrees upwards
+constexpr float LOWEST = -45, STEEPEST = 80, BETWEEN_TRIES = 2.5f; // degrees upwards
 constexpr float NEAR_ENOUGH = 130;
-constexpr float CLOSE_QUARTERS = 400; // where no ceiling leaves room for a lob, and anything will do
-constexpr float STEP = 0.1f;          // seconds of flight
+constexpr float CLOSE_QUARTERS = 400, NEAR_ENOUGH_THERE = 250; // where no ceiling leaves room for a lob
+constexpr float STEP = 0.1f;                                   // seconds of flight
 
 // Measured on level ground: what it keeps of its speed when it comes down, and how fast it then rolls out.
 constexpr float KEPT_BY_ROLLING = 0.7f, ROLLING_BRAKE = 100;
@@ -115,7 +115,7 @@ std::optional<GrenadeThrow> PlanThrow(const SkinnedCharacterNode &thrower, const
 	const bool rollsOn = grenade.GetWeaponCode() == WEAPON_M8HC; // also when it smokes
 	std::vector<Try> tries;
 	for (int32_t mode = 0; mode < grenade.GetNumFireModes(); ++mode)
-		for (float pitch = FLATTEST; pitch <= STEEPEST; pitch += BETWEEN_TRIES)
+		for (float pitch = LOWEST; pitch <= STEEPEST; pitch += BETWEEN_TRIES)
 		{
 			const FireModeData &arm = grenade.GetMode(mode);
 			const KRVECTOR3 direction = ahead * std::cos(Radians(pitch)) + WORLD_UP * std::sin(Radians(pitch));
@@ -129,7 +129,7 @@ std::optional<GrenadeThrow> PlanThrow(const SkinnedCharacterNode &thrower, const
 			const float roll = GetRoll(KEPT_BY_ROLLING * flight.GetGroundSpeed(end), fuse - end);
 			const float miss = std::abs(Length(Flat(place)) + roll - Length(Flat(way))) + std::abs(place.z - way.z);
 			const float error = miss + SPREAD_OF_ROLL * roll + SPREAD_OF_FLIGHT * end;
-			if (error < NEAR_ENOUGH || Length(way) < CLOSE_QUARTERS)
+			if (error < (Length(way) < CLOSE_QUARTERS ? NEAR_ENOUGH_THERE : NEAR_ENOUGH))
 				tries.push_back({{direction, mode}, flight, end, error});
 		}
 

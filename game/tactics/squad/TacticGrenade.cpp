@@ -12,6 +12,8 @@ void TacticGrenade::Init(KRAbsoluteTime now)
 	StraightenUp();
 	m_AI.ReleaseTrigger();
 	m_AI.StopMovingToDestination();
+	m_tLastHeadway = now;
+	m_vLastHeadway = GetPos();
 }
 
 void TacticGrenade::DecideTactic(KRAbsoluteTime now)
@@ -73,8 +75,10 @@ void TacticGrenade::Refresh(KRAbsoluteTime now)
 	Stand();
 
 	const bool holdsGrenade = TakeGrenade();
+	if (m_Stage == Stage::PullPin && !m_bThrowsBlindly && !PlanHisThrow()) // his last step has hidden the way
+		m_Stage = Stage::Approach;
 	if (m_Stage == Stage::Approach)
-		return Approach();
+		return Approach(now);
 	const bool aimed = LookToThrow(m_Throw.direction, ON_TARGET);
 	if (m_Stage == Stage::PullPin && holdsGrenade && (m_Character.GetArms().CanFireWeapon() || GetBody().HasPinOut()))
 	{
@@ -90,8 +94,10 @@ void TacticGrenade::Refresh(KRAbsoluteTime now)
 		m_tThrown = now;
 		m_Stage = Stage::Thrown;
 	}
-	else if (m_Stage == Stage::Aim && aimed && (IsWayStillClear() || now > m_tPinPulled + PATIENCE))
+	else if (m_Stage == Stage::Aim && aimed && (m_bThrowsBlindly || IsWayStillClear()))
 		m_Stage = Stage::Release;
+	else if (m_Stage == Stage::Aim && now > m_tPinPulled + PATIENCE)
+		m_Stage = Stage::Approach; // with the pin in his hand
 }
 
 // Whether he holds the kind that he is to throw.
@@ -104,19 +110,39 @@ bool TacticGrenade::TakeGrenade()
 	return false;
 }
 
-void TacticGrenade::Approach()
+void TacticGrenade::Approach(KRAbsoluteTime now)
 {
 	const KRVECTOR3 way = m_vTarget - GetPos();
 	if (PlanHisThrow())
 	{
+		m_bThrowsBlindly = false;
 		m_AI.StopMovingToDestination();
 		m_Stage = Stage::PullPin;
+	}
+	else if (IsStuck(now) && GetBody().HasPinOut())
+		ThrowFromHere();
+	else if (IsStuck(now))
+	{
+		Say("order_cantreach");
+		m_AI.RestorePrevOrders();
 	}
 	else if (gEnvironment->SphereIntersectsAnything(
 	             GetScene(), {GetPos(), way * 0.92f, 5, SWEEP_COLLIDEABLE | SWEEP_PORTALS, &m_Character}))
 		FindClearLine();
 	else
 		m_AI.SetDestination(m_vTarget, m_AI.GetOrderScene());
+}
+
+bool TacticGrenade::IsStuck(KRAbsoluteTime now)
+{
+	constexpr KRAbsoluteTime PATIENCE{10000};
+	constexpr float HEADWAY = 40;
+	if (Distance(GetPos(), m_vLastHeadway) > HEADWAY)
+	{
+		m_tLastHeadway = now;
+		m_vLastHeadway = GetPos();
+	}
+	return now - m_tLastHeadway > PATIENCE;
 }
 
 bool TacticGrenade::PlanHisThrow()
@@ -142,7 +168,8 @@ void TacticGrenade::ThrowFromHere()
 {
 	constexpr float SLOPE = 0.5f;
 	const KRVECTOR3 way = Flat(m_vTarget - GetPos());
-	if (!PlanHisThrow())
+	m_bThrowsBlindly = !PlanHisThrow();
+	if (m_bThrowsBlindly)
 		m_Throw = {Normalized((Length(way) > 1 ? Normalized(way) : m_Character.GetFacingVector()) + WORLD_UP * SLOPE)};
 	m_Stage = Stage::PullPin;
 }

@@ -30,17 +30,21 @@ private:
 
 	void DecideBeforeThrow();
 	bool TakeGrenade();
-	void Approach();
+	void Approach(KRAbsoluteTime now);
 	bool PlanHisThrow(); // false when he must get nearer, or to a clear line
 	bool IsWayStillClear();
 	void ThrowFromHere();
 	void FindClearLine();
+	bool IsStuck(KRAbsoluteTime now);
 	void TakeGunAgain();
 
 	Stage m_Stage = Stage::Approach;
 	KRVECTOR3 m_vTarget;
 	GrenadeThrow m_Throw;
+	bool m_bThrowsBlindly = false; // there is no better place
 	KRAbsoluteTime m_tPinPulled, m_tThrown;
+	KRAbsoluteTime m_tLastHeadway;
+	KRVECTOR3 m_vLastHeadway;
 	bool m_bWentToLeader = false; // who could see the place
 	bool m_bArrivedOnce = false;
 	bool m_bSaidMoving = false;
