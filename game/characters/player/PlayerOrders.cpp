@@ -177,7 +177,6 @@ void PlayerOrders::InputOrderHalvecSniper()
 	gGameData->AdjustRating(m_Man.GetTeamMember(), RATING_SNIPER_CALLED);
 	m_Man.Speak("order_sniper");
 	m_Man.ShowGameMessage("sniper_coming", ANSWER_PRIORITY);
-	m_Man.SetMyGameHintText(nullptr, 0); // which has told him to call
 }
 
 void PlayerOrders::CallStrike(Node *on, bool byMortar)
