@@ -6,6 +6,7 @@
 #include "engine/physics/PhysicsManager.h"
 #include "engine/render/materials/BaseMaterial.h"
 #include "engine/render/materials/MaterialCollisionTable.h"
+#include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/script/Words.h"
 #include "game/characters/SkinnedCharacterNode.h"
 
@@ -22,6 +23,17 @@ constexpr uint32_t UNSEEN_RENDERS = 3, UNSEEN_RENDERS_OF_STREAK = 2;
 constexpr uint32_t MATERIAL_DESTRUCTIBLE = 0x8;
 constexpr uint32_t PLAIN_SURFACE = 0, OBJECT_SURFACE = 5; // collision types
 constexpr float NEVER = -1;
+
+// A streak that passes the eye would light the picture like a searchlight. Near it, none looks wider than from afar.
+float GetStreakWidth(KRVECTOR3 head, KRVECTOR3 way)
+{
+	constexpr float FULL_FROM = 400, THINNEST = 0.02f;
+	if (!gCamera)
+		return 1;
+	const KRVECTOR3 eye = gCamera->GetEyePosition() - head;
+	const float back = std::clamp(-Dot(eye, way) / Dot(way, way), 0.0f, 1.0f);
+	return std::clamp(Length(eye + way * back) / FULL_FROM, THINNEST, 1.0f);
+}
 } // namespace
 
 AmmunitionNode::AmmunitionNode()
@@ -129,7 +141,8 @@ void AmmunitionNode::SetPos(KRVECTOR3 position, bool movePhysics)
 
 	const KRVECTOR3 direction = Normalized(way);
 	MatFromXAxis(&m_World, direction, position);
-	m_World = MatrixFromRows(way * STRETCH_PER_UNIT, m_World.GetRow(1), m_World.GetRow(2), position);
+	const float width = GetStreakWidth(position, way);
+	m_World = MatrixFromRows(way * STRETCH_PER_UNIT, m_World.GetRow(1) * width, m_World.GetRow(2) * width, position);
 	SetBSRadius(Length(way));
 }
 

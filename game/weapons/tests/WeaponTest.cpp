@@ -2,6 +2,7 @@
 #include "engine/effects/KRSFX.h"
 #include "engine/files/Asset.h"
 #include "engine/files/TextReader.h"
+#include "engine/scene/cameras/BaseCameraNode.h"
 #include "game/weapons/ZoomManager.h"
 #include "game/weapons/tests/FiringRange.h"
 #include "platform/console/console.h"
@@ -208,6 +209,23 @@ TEST(Weapons, EverySecondRoundIsATracerAndAShellIsEightPellets)
 	shotgun.Fire();
 	EXPECT_EQ(FiringRange::FindProjectiles().size(), 8u);
 	EXPECT_EQ(shotgun.GetRoundsInClip(), 7);
+}
+
+TEST(Weapons, ATracerIsThinWhereItPassesTheEye)
+{
+	FiringRange range;
+	WeaponNode &rifle = range.Mount("rifle_ak74");
+	rifle.Fire();
+	AmmunitionNode &tracer = *rifle.Fire();
+	const auto getWidthBeside = [&](float aside)
+	{
+		const KRVECTOR3 eye = gCamera->GetEyePosition();
+		tracer.SetPos(eye + KRVECTOR3{aside, -100, 0}, true);
+		tracer.SetPos(eye + KRVECTOR3{aside, 100, 0}, false);
+		return Length(tracer.GetTransform().GetRow(1));
+	};
+	EXPECT_NEAR(getWidthBeside(40), 0.1f, 0.001f);
+	EXPECT_NEAR(getWidthBeside(500), 1, 0.001f);
 }
 
 TEST(Weapons, TheRocketAndTheEndOfTheBeltAreSeenToGo)
