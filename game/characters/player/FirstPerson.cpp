@@ -94,7 +94,20 @@ void FirstPerson::CalculateFirstPersonPosition()
 	const float drift = bobs ? (hip - feet - SkinnedCharacterNode::HIP_ABOVE_FEET).z : 0;
 	m_vFloatBoneDrift.z = Approach(m_vFloatBoneDrift.z, drift, FASTEST_BOB * m_Man.GetFrameSeconds());
 	m_vFirstPersonCameraPos = feet + TransformDirection(GetEyeOffset(), m_Man.GetTransform());
+	if (m_Man.GetFacing().m_fLean != 0 && m_Man.GetCameraType() == CAMERA_FIRST_PERSON)
+		KeepEyeOutOfWalls(feet);
 	m_vFirstPersonCameraOffset = m_vFirstPersonCameraPos - hip;
+}
+
+// A lean reaches further than his body, and he would see and shoot through the wall beside him.
+void FirstPerson::KeepEyeOutOfWalls(KRVECTOR3 feet)
+{
+	constexpr float EYE_ROOM = 4;
+	const KRVECTOR3 upright = Flat(feet) + WORLD_UP * m_vFirstPersonCameraPos.z;
+	const KRVECTOR3 lean = m_vFirstPersonCameraPos - upright;
+	if (const auto wall =
+	        gEnvironment->SphereIntersectsAnything(m_Man.GetScene(), {upright, lean, EYE_ROOM, SWEEP_SHOT, &m_Man}))
+		m_vFirstPersonCameraPos = upright + lean * wall->fraction;
 }
 
 // Standing, the eye follows the hip's bob.

@@ -64,6 +64,7 @@ public:
 private:
 	void HearObstacle();
 	void CalculateFirstPersonPosition();
+	void KeepEyeOutOfWalls(KRVECTOR3 feet);
 	KRVECTOR3 GetEyeOffset() const;
 	KRMATRIX GetArmsRoot() const;
 	KRMATRIX GetDrawnArmsRoot(const KRMATRIX &eye) const;

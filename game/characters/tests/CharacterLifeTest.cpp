@@ -239,6 +239,22 @@ TEST_F(CharacterLife, LeaningCarriesHisEyeAndWhatHeLooksAtPastACorner)
 	EXPECT_NEAR(player.GetFirstPersonCameraPos().y, 0, 0.1f);
 }
 
+TEST_F(CharacterLife, LeaningAgainstAWallHeDoesNotSeeThroughIt)
+{
+	for (const BodyCommand lean : {COMMAND_LEAN_RIGHT, COMMAND_LEAN_LEFT})
+	{
+		const float side = lean == COMMAND_LEAN_RIGHT ? -16 : 16;
+		AddWall({-100, std::min(side, 1.1f * side), 0}, {100, std::max(side, 1.1f * side), 100});
+		SkinnedCharacterNode &player = AddPlayer();
+		Arm(player, "rifle_m16");
+		Run(1);
+		player.ExecuteCommand(lean);
+		Run(1);
+		EXPECT_NEAR(player.GetFirstPersonCameraPos().y, side * 0.75f, 0.5f);
+		delete &player;
+	}
+}
+
 TEST_F(CharacterLife, GogglesGoWithSightsButNotWithAScope)
 {
 	for (const auto &[type, scope] : {std::pair("rifle_m16", false), {"rifle_svd", true}})
