@@ -266,18 +266,8 @@ int32_t AmmunitionNode::Refresh(KRAbsoluteTime now)
 
 void AmmunitionNode::Render(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time)
 {
-	if (m_nRenders++ >= (IsStreak() ? UNSEEN_RENDERS_OF_STREAK : UNSEEN_RENDERS) && !WouldDazzle(camera->GetPos()))
+	if (m_nRenders++ >= (IsStreak() ? UNSEEN_RENDERS_OF_STREAK : UNSEEN_RENDERS))
 		Node::Render(camera, pass, time);
-}
-
-// A streak that passes the eye would light up half of the picture.
-bool AmmunitionNode::WouldDazzle(KRVECTOR3 eye) const
-{
-	constexpr float AN_ARMS_LENGTH = 30;
-	const KRVECTOR3 tail = GetPos() - GetTransform().GetRow(0) / STRETCH_PER_UNIT;
-	KRVECTOR3 nearest;
-	return IsStreak() && FindClosestPointOnLineSegment(eye, tail, GetPos(), &nearest, nullptr) &&
-	       Distance(nearest, eye) < AN_ARMS_LENGTH;
 }
 
 int32_t AmmunitionNode::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)

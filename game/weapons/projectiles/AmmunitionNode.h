@@ -57,7 +57,6 @@ protected:
 
 private:
 	bool IsStreak() const;
-	bool WouldDazzle(KRVECTOR3 eye) const;
 	void Retire();
 	void HitNode(Node &other, const TRIANGLE_COLLISION_DATA &contact);
 	void StartMaterialEffects(const Node *other, const TRIANGLE_COLLISION_DATA &contact);
