@@ -44,6 +44,22 @@ TEST_F(MillByNight, ACrewThatNobodyStopsMansTheCarAndCanStillBeBeatenSlowly)
 	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
 }
 
+TEST_F(MillByNight, WhoLeavesTheGeneratorAloneIsMetBehindTheArchAndCanGoBackSlowly)
+{
+	ASSERT_TRUE(Enter("mill", GetSetting("ROUTE_SEED", 1)));
+	const auto isGuarded = []
+	{
+		const SkinnedCharacterNode *sniper = Find("marksman");
+		return sniper && sniper->IsVisible();
+	};
+	ASSERT_TRUE(Advance({13.4f, 19, 0}) && Rest() && Advance({28, 14, 0}));
+	EXPECT_FALSE(isGuarded());
+	ASSERT_TRUE(WalkTo(33, 15.3f));
+	EXPECT_TRUE(Until(isGuarded, 1));
+	ASSERT_TRUE(WalkTo(27.4f, 11) && Rest());
+	EXPECT_TRUE(Follow(*this, MILL_ROUTE, 3));
+}
+
 TEST_F(MillByNight, AMateLeftInTheCellarIsFetchedAndTheMapEndsSlowly)
 {
 	ASSERT_TRUE(Enter("mill"));
