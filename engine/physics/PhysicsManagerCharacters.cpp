@@ -74,6 +74,21 @@ void OffsetOverlappingCharacters(CharacterObject &a, CharacterObject &b)
 	settle(a.character, b.character);
 	settle(b.character, a.character);
 }
+
+// A player's eye is above his sphere, and stays out of what that passes under, as a fir's branches.
+std::optional<TRIANGLE_COLLISION_DATA> SweepEye(const CharacterBody &character, KRVECTOR3 center, KRVECTOR3 move)
+{
+	constexpr float RADIUS = 2;     // the nearest part of the view is nearer
+	constexpr float CEILING = 0.9f; // what lies flatter is only over his head
+	const KRVECTOR3 eye = character.GetFirstPersonCameraPos() + center - character.GetWorldBSpherePos();
+	if (character.GetCameraType() != CAMERA_FIRST_PERSON || !character.GetScene() || eye.z < center.z) // he lies
+		return {};
+	auto contact = character.GetScene()->SphereIntersectsTerrain({eye, move, RADIUS, SWEEP_COLLIDEABLE});
+	if (!contact || std::abs(contact->normal.z) > CEILING)
+		return {};
+	contact->normal = Normalized(Flat(contact->normal)); // he cannot climb it
+	return contact;
+}
 } // namespace
 
 CharacterObject::CharacterObject(CharacterBody &owner) : PhysicsObject(owner), character(owner) {}
@@ -114,6 +129,7 @@ std::optional<TRIANGLE_COLLISION_DATA> PhysicsManager::Level::SweepCharacter(con
 			    behind && CapsuleIntersectsSphere(sweep, portal->GetPos(), portal->GetBSRadius()))
 				KeepNearest(nearest, behind->SphereIntersectsTerrain(sweep));
 	}
+	KeepNearest(nearest, SweepEye(character, center, move));
 	KeepNearest(nearest, SweepStaticObjects(sweep));
 	bodies.ForEach(
 	    [&](const RigidObject &body)

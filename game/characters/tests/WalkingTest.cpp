@@ -151,6 +151,19 @@ TEST_F(Walking, HeClimbsAStepAndSlidesAlongAWall)
 	EXPECT_TRUE(player.IsMoveBlocked());
 }
 
+TEST_F(Walking, APlayersEyeStaysOutOfWhatHisBodyPassesUnder)
+{
+	AddWall({100, -100, 45}, {300, 100, 100});
+	SkinnedCharacterNode &player = AddPlayer();
+	Arm(player, "rifle_m16");
+	Hold(player, COMMAND_MOVE_FORWARD, 1.5f);
+	EXPECT_NEAR(player.GetFirstPersonCameraPos().x, 98, 1);
+	player.ExecuteCommand(COMMAND_CROUCH);
+	Run(1);
+	Hold(player, COMMAND_MOVE_FORWARD, 1.5f);
+	EXPECT_GT(player.GetFirstPersonCameraPos().x, 130);
+}
+
 TEST_F(Walking, AFallKeepsHisSpeedAndHurtsFromThreeMetresOn)
 {
 	for (const float height : {40.0f, 100.0f, 204.0f})
