@@ -5,6 +5,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Variable.h"
 #include "engine/ui/TextField.h"
+#include "game/flow/campaign/Dossier.h"
 #include "game/screens/profiles/FaceSelection.h"
 #include "platform/console/console.h"
 #include "platform/console/tests/TestGamepad.h"
@@ -128,6 +129,14 @@ TEST_F(Hands, RealKeysWriteANameWhileTheScreenShowsItsOwn)
 	Tap(SDL_SCANCODE_RETURN);
 	EXPECT_EQ(FindHandler<TextField>("bionameedit")->GetText(), "WadE");
 	EXPECT_FALSE(FindHandler<Field>("keyboardfield"));
+
+	ClickOn("bionameedit");
+	ClickOn("bionameedit");
+	EXPECT_TRUE(FindHandler<Field>("keyboardfield"));
+	ClickOn("create"); // puts the keys away, and is no lost click
+	Frames(5);
+	EXPECT_EQ(GetPage(), "mainmenu");
+	EXPECT_TRUE(gDossier->DeleteDossier("WadE")); // the others begin without a profile
 }
 
 // Between the first frame of a load and the last nobody else can look, for it runs within one frame.

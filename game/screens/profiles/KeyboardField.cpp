@@ -102,12 +102,17 @@ int32_t KeyboardField::FieldMenu(int32_t action, int32_t)
 	return 1;
 }
 
-// A click beside it puts it away.
-int32_t KeyboardField::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, float, float)
+// A click beside it puts it away, and means what lies there.
+int32_t KeyboardField::FieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel)
 {
 	if (!IsClick(code, held))
 		return 0;
-	if (!(held & POINTER_INSIDE))
-		Strike(DONE);
+	if (held & POINTER_INSIDE)
+		return 1;
+	Strike(DONE);
+	gFieldManager->ReleaseMouseCapture(this);
+	gFieldManager->ProcessFieldMouse(code, held, modifiers, x, y, wheel);
+	if (gFieldManager->GetKeyCapture() == &m_Entry) // the name again
+		gFieldManager->SetMouseCapture(this);
 	return 1;
 }
