@@ -115,7 +115,7 @@ bool LeaveAndFetchTheSquad(ScriptedPlayer &he)
 	he.Pause(4);
 	he.Tap(Control::FollowOrHold);
 	MUST(HearsAnswer(he) && he.Until(PanelsShow({HUD_STATE_NONE}), 1));
-	MUST(he.Advance({51, 8, 0}) && he.Until(IsTold("range_follow"), 4));
+	MUST(he.Advance({50, 3.2f, 0}) && he.Until(IsTold("range_follow"), 4));
 	MUST(he.LookAt({39, 8.5f, 1}));
 	he.Tap(Control::FollowOrHold);
 	MUST(HearsAnswer(he) && he.Until(IsSquadFollowing(), 1));
