@@ -218,13 +218,15 @@ void HalvecsViewPort::SetGameHintText(const char *text, float seconds)
 		m_tHideHint = Now() + KRAbsoluteTime::FromSeconds(seconds);
 }
 
-// Nobody has to be told again what his squad is doing at his word.
+// Nobody has to be told again what his squad is doing at his word, but what comes next he may read meanwhile.
 void HalvecsViewPort::SetTaskText(const char *text, float seconds)
 {
 	const SkinnedCharacterNode *player = GetFocusCharacter();
 	const Team *squad = player ? player->GetTeam() : nullptr;
 	const bool goesIn = squad && squad->GetTakeDown().bGo && squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1;
-	if (std::exchange(m_sTask, text) != text || !goesIn)
+	if (!goesIn)
+		m_sTask = text;
+	if (!goesIn || m_sTask != text)
 		SetGameHintText(text, seconds);
 }
 

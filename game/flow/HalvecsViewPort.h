@@ -167,7 +167,7 @@ private:
 
 	std::optional<KRAbsoluteTime> m_tHideHint, m_tHideMessage; // while they are shown
 	uint32_t m_nMessagePriority = NO_MESSAGE;
-	std::string m_sTask; // told last
+	std::string m_sTask; // told last, before the squad goes in
 
 	std::unique_ptr<ImageArray> m_pActionIcons, m_pHitDirections;
 	std::array<Hit, HIT_DIRECTIONS> m_Hits;

@@ -195,7 +195,9 @@ bool TakeTheHuts(ScriptedPlayer &he)
 	MUST(he.Until(IsSquadFollowing(), 10)); // they take no other door before
 	if (!TakeDown(he, 57, RadialMenu::UP, "range_takedown"))
 		return false;
-	MUST(he.Until(IsTold("range_secure"), 10) && he.Advance({57, 17.6f, 0.1f}));
+	MUST(he.Until(IsTold("range_secure"), 10));
+	MUST(!he.Until([] { return !IsTold("range_secure")(); }, 6)); // he may watch them go in first
+	MUST(he.Advance({57, 17.6f, 0.1f}));
 
 	const SkinnedCharacterNode *yurko = he.Find("yurko");
 	MUST(yurko && yurko->GetAnimState().IsSurrendering());
