@@ -1,7 +1,11 @@
 #include "engine/foundation/Random.h"
+#include "engine/scene/level/KRLevelContainer.h"
+#include "engine/scene/level/KRSceneContainer.h"
 #include "engine/scene/nodes/LadderNode.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/Bearings.h"
+#include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/vehicles/GroundVehicleNode.h"
@@ -78,6 +82,45 @@ struct Map : SoldierScene
 		walker.GetAI()->SetDestination(feet + WORLD_UP * 5, GetSceneAt(feet));
 	}
 };
+
+struct Stand
+{
+	KRSceneContainer *scene;
+	KRVECTOR3 feet;
+};
+
+// Places under the sky, a step apart, from which people walk to the goal
+std::vector<Stand> FindStands(KRVECTOR3 goal)
+{
+	constexpr float A_STEP = 20, LENGTH = 7200, WIDTH = 1600, SKY = 200, A_ROCK = 110;
+	const int32_t goalSpace = Map::GetSceneAt(goal)->GetObstacleSpaceID(goal);
+	std::vector<Stand> stands;
+	for (const auto &scene : SoldierScene::GetLevel().GetScenes())
+		for (int32_t id = 0; id < ObstacleManager::MAX_SPACES; ++id)
+			if (const ObstacleSpace *space = gObstacleManager->GetSpace(id);
+			    space && gObstacleManager->SpaceReachableFromSpace(id, goalSpace))
+				for (float x = 0; x < LENGTH; x += A_STEP)
+					for (float y = 0; y < WIDTH; y += A_STEP)
+					{
+						KRVECTOR3 feet{x, y, space->GetFloorHeight()};
+						if (space->PointInsideSpace(feet) && !space->PointInsideAnyObstacle(feet) &&
+						    scene->GetObstacleSpaceID(feet) == id &&
+						    scene->GetTerrainHeight(feet + WORLD_UP * SKY, &feet.z) &&
+						    feet.z - space->GetFloorHeight() < A_ROCK) // and no tree
+							stands.push_back({scene.get(), feet});
+					}
+	return stands;
+}
+
+bool IsEdge(const Stand &stand, KRVECTOR3 way)
+{
+	constexpr float REACH = 55, A_DROP = 40;
+	for (float distance = 15; distance <= REACH; distance += 10)
+		if (float ground = 0; stand.scene->GetTerrainHeight(stand.feet + way * distance + WORLD_UP * 30, &ground) &&
+		                      stand.feet.z - ground > A_DROP)
+			return true;
+	return false;
+}
 
 // Until he stops. False when he has walked on the spot for half a second, or is still on his way.
 bool WalksBriskly(TestScene &scene, const SkinnedCharacterNode &walker, float seconds = 30)
@@ -263,6 +306,46 @@ TEST(BrainWalk, GoesOnToHisDestinationAfterADetour)
 }
 
 // By hand, WRECKS=500 puts as many on each map.
+// A player who fell there could only begin again.
+TEST(BrainWalk, NobodyIsTrappedWhereHisMatesMayPushHimSlow)
+{
+	constexpr float A_FALL = 25, ON_HIS_WAY = 80;
+	for (const auto &[name, goal] : {std::pair{"range", Metres(20, 8, 0)},
+	                                 {"village", Metres(45, 17, 0)},
+	                                 {"mill", Metres(46, 9, 0)},
+	                                 {"pass", Metres(100, 13, 0)}})
+	{
+		Map map(name);
+		int falls = 0;
+		for (const Stand &stand : FindStands(goal))
+			for (float yaw = 0; yaw < 360; yaw += 45)
+			{
+				if (!IsEdge(stand, YawDirection(yaw)))
+					continue;
+				SkinnedCharacterNode &man = map.AddWalker("man", stand.feet);
+				map.Run(0.1f);
+				const float height = man.GetPos().z;
+				for (int frame = 0; frame < 22 && man.GetPos().z > height - A_FALL; ++frame)
+				{
+					man.Push({}, YawDirection(yaw) * 3);
+					map.Run(1 / 60.0f);
+				}
+				map.Run(0.6f);
+				if (const KRVECTOR3 below = man.GetPos(); below.z < height - A_FALL)
+				{
+					++falls;
+					Map::Send(man, goal);
+					const auto isFree = [&]
+					{ return Distance(man.GetPos(), below) > ON_HIS_WAY || Distance(man.GetPos(), goal) < ON_HIS_WAY; };
+					EXPECT_TRUE(map.RunUntil(isFree, 12))
+					    << name << " " << below.x / UNITS_PER_METRE << " " << below.y / UNITS_PER_METRE;
+				}
+				delete &man;
+			}
+		EXPECT_GT(falls, 0) << name;
+	}
+}
+
 TEST(BrainWalk, GetsPastAWreckOnEveryMapSlow)
 {
 	constexpr float FAR_ENOUGH = 150; // from both his ends
