@@ -11,7 +11,7 @@
 
 namespace
 {
-constexpr float AT_STACK_POINT = 30;
+constexpr float AT_STACK_POINT = 30, A_STEP = 10;
 constexpr int32_t UNDERHAND = 1;           // a grenade's fire mode
 constexpr int32_t PAUSE_BETWEEN_MEN = 650; // milliseconds, through the door
 constexpr KRAbsoluteTime TO_SETTLE{300}, UNTIL_BLAST{4000}, DOOR_STAYS_OPEN{3000}, DUST_SETTLES{3000}, LINGER{5000};
@@ -181,7 +181,8 @@ void TacticTakeDown::RefreshStackStage(KRAbsoluteTime now)
 		return Init(now);
 
 	ChooseStackPoint();
-	m_State.bArrived = m_State.bArrived && IsNearOnFloor(m_State.vStackPosition, AT_STACK_POINT); // he may be jostled
+	if (m_State.bArrived && IsJostled(now))
+		m_State.bArrived = false;
 	if (m_State.bArrived || GetPlan().bGo)
 		GetTeam()->RefreshTakeDown();
 	if (!m_State.bArrived)
@@ -190,6 +191,14 @@ void TacticTakeDown::RefreshStackStage(KRAbsoluteTime now)
 		WaitInStack();
 	if (GetPlan().bGo)
 		LeaveStack(now);
+}
+
+// Comrades who pass may keep him from his point or push him off it, and then he stands before the door.
+bool TacticTakeDown::IsJostled(KRAbsoluteTime now) const
+{
+	constexpr KRAbsoluteTime UNTIL_THEY_HAVE_PASSED{1500};
+	return !IsNearOnFloor(m_State.vStackPosition, AT_STACK_POINT) ||
+	       (now - m_State.tArrived > UNTIL_THEY_HAVE_PASSED && !IsNearOnFloor(m_State.vStackPosition, A_STEP));
 }
 
 // In their order, but the one with the grenade first; and they make room for the leader.
@@ -221,7 +230,7 @@ void TacticTakeDown::GoToStackPoint(KRAbsoluteTime now)
 	const TakeDownPoint *record = GetPoint(false);
 	if (IsWalking() || !record)
 		return;
-	if (IsNearOnFloor(m_State.vStackPosition, AT_STACK_POINT))
+	if (IsNearOnFloor(m_State.vStackPosition, A_STEP))
 		ArrivedAtDestination(now);
 	else
 		m_State.vStackPosition = m_AI.SetDestination(m_State.vStackPosition, record->GetScene());
