@@ -8,6 +8,8 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 
+#include <algorithm>
+
 namespace
 {
 // Whether somebody there fills his view, or stands where he shoots.
@@ -54,10 +56,13 @@ void TacticFormationClosed::Refresh(KRAbsoluteTime now)
 	}
 
 	AttackIfPossible(now);
+	m_bGoesRound = m_bGoesRound && IsWalking();
+	if (!m_bGoesRound && IsAboutToCrossViewOf(*leader))
+		GoRound(now, *leader);
 	const KRVECTOR3 way = leader->GetPos() - GetPos();
 	if (Length(Flat(way)) > SLACK + GetSpacing() || std::abs(way.z) > ANOTHER_FLOOR)
 	{
-		if (!IsWalking() && m_AI.GetWalk().m_tNextReplan <= now)
+		if (!IsWalking() && m_AI.GetWalk().m_tNextReplan <= now && m_tWaitsUntil <= now)
 			CatchUp(*leader);
 	}
 	else
@@ -109,11 +114,33 @@ void TacticFormationClosed::WalkUpTo(const SkinnedCharacterNode &leader)
 		m_AI.ShortenPath(ELBOW_ROOM + BETWEEN_MEN * static_cast<float>(GetPlace()));
 }
 
+// Whoever hurries to his leader must not run through his line of fire.
+bool TacticFormationClosed::IsAboutToCrossViewOf(const SkinnedCharacterNode &leader) const
+{
+	constexpr float A_MOMENT = 60, FAR = 400, ELBOW = 20, A_STOREY = 100;
+	if (!IsWalking() || !leader.IsHumanPlayer() || leader.GetAnimState().IsMoving() ||
+	    std::abs(leader.GetPos().z - GetPos().z) > A_STOREY)
+		return false;
+	const KRVECTOR3 look = Normalized(Flat(leader.GetLookDirection())), right = Cross(look, WORLD_UP);
+	const KRVECTOR3 here = Flat(GetPos() - leader.GetPos()), way = Flat(m_AI.GetPathPointPos() - GetPos());
+	const KRVECTOR3 next = here + Normalized(way) * std::min(Length(way), A_MOMENT);
+	const float ahead = Dot(next, look), aside = Dot(next, right);
+	return ahead > 0 && ahead < FAR && (std::abs(aside) < ELBOW || aside * Dot(here, right) < 0);
+}
+
+// He stays on the side on which he is. Without room there he waits for his leader to look elsewhere.
+void TacticFormationClosed::GoRound(KRAbsoluteTime now, const SkinnedCharacterNode &leader)
+{
+	constexpr KRAbsoluteTime A_WHILE{1000};
+	m_bGoesRound = GoToSide(leader, GetSide(leader), true);
+	if (!m_bGoesRound)
+		m_tWaitsUntil = now + A_WHILE;
+}
+
 // To his leader's side, where there is room. Who only looks round makes nobody jump.
 void TacticFormationClosed::ClearView(KRAbsoluteTime now, const SkinnedCharacterNode &leader)
 {
 	constexpr KRAbsoluteTime PATIENCE{700};
-	constexpr float TO_HIS_SIDE = 70, BEHIND_HIM = 30;
 	const bool fights = GetTeam()->IsInCombat(now);
 	if (IsWalking() || (fights && m_bInCover) || !leader.IsHumanPlayer() || !IsInWayOf(leader, GetPos(), fights))
 		m_tOutOfView = now;
@@ -121,17 +148,26 @@ void TacticFormationClosed::ClearView(KRAbsoluteTime now, const SkinnedCharacter
 		return;
 	m_tOutOfView = now;
 
+	if (const float side = GetSide(leader); !GoToSide(leader, side, fights))
+		GoToSide(leader, -side, fights);
+}
+
+float TacticFormationClosed::GetSide(const SkinnedCharacterNode &leader) const
+{
+	return Dot(GetPos() - leader.GetPos(), Cross(leader.GetLookDirection(), WORLD_UP)) < 0 ? -1.0f : 1.0f;
+}
+
+bool TacticFormationClosed::GoToSide(const SkinnedCharacterNode &leader, float side, bool fights)
+{
+	constexpr float TO_HIS_SIDE = 70, BEHIND_HIM = 30;
 	const KRVECTOR3 look = Normalized(Flat(leader.GetLookDirection())), right = Cross(look, WORLD_UP);
-	const float side = Dot(GetPos() - leader.GetPos(), right) < 0 ? -1.0f : 1.0f;
-	for (const float way : {side, -side})
-	{
-		KRVECTOR3 place = leader.GetPos() + right * (way * TO_HIS_SIDE) - look * (BEHIND_HIM * GetPlace());
-		LeaveCover();
-		SetPreferredTargetDir(nullptr);
-		if (WalkTo(place, leader.GetScene()) && !IsInWayOf(leader, place, fights))
-			return;
-		m_AI.StopMovingToDestination();
-	}
+	KRVECTOR3 place = leader.GetPos() + right * (side * TO_HIS_SIDE) - look * (BEHIND_HIM * GetPlace());
+	LeaveCover();
+	SetPreferredTargetDir(nullptr);
+	if (WalkTo(place, leader.GetScene()) && !IsInWayOf(leader, place, fights))
+		return true;
+	m_AI.StopMovingToDestination();
+	return false;
 }
 
 CoverPoint *TacticFormationClosed::FindBestCoverPoint(const SkinnedCharacterNode &leader) const

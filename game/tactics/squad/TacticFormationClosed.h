@@ -26,6 +26,10 @@ private:
 	void LeaveCover();
 	void CatchUp(const SkinnedCharacterNode &leader);
 	void WalkUpTo(const SkinnedCharacterNode &leader);
+	bool IsAboutToCrossViewOf(const SkinnedCharacterNode &leader) const;
+	void GoRound(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
+	float GetSide(const SkinnedCharacterNode &leader) const; // to his right 1, to his left -1
+	bool GoToSide(const SkinnedCharacterNode &leader, float side, bool fights);
 	void ClearView(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
 	CoverPoint *FindBestCoverPoint(const SkinnedCharacterNode &leader) const;
 	void CalculateMyArc(const SkinnedCharacterNode &leader);
@@ -33,5 +37,7 @@ private:
 
 	bool m_bOpen = false;
 	KRVECTOR3 m_vArcDirection;
-	KRAbsoluteTime m_tOutOfView; // when he was last out of his leader's way
+	bool m_bGoesRound = false;    // his leader's line of fire
+	KRAbsoluteTime m_tWaitsUntil; // for his leader to look elsewhere
+	KRAbsoluteTime m_tOutOfView;  // when he was last out of his leader's way
 };

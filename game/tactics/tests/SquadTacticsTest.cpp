@@ -73,6 +73,20 @@ TEST(TacticFormationClosed, WhoStandsBeforeTheLeadersEyesStepsAside)
 	EXPECT_LT(GetGroundDistance(mate, place), 5) << "and stays there";
 }
 
+TEST(TacticFormationClosed, WhoComesFromAheadKeepsOutOfTheLeadersLineOfFire)
+{
+	Squad squad;
+	SkinnedCharacterNode &mate = *squad.mates[0];
+	mate.SetPos(squad.player.GetPos() + KRVECTOR3{10, 500, 0});
+	const auto isInLine = [&]
+	{
+		const KRVECTOR3 way = mate.GetPos() - squad.player.GetPos();
+		return way.y > 0 && way.y < 200 && std::abs(way.x) < 15;
+	};
+	EXPECT_FALSE(squad.RunUntil(isInLine, 6));
+	EXPECT_LT(GetGroundDistance(mate, squad.player.GetPos()), 120);
+}
+
 TEST(TacticFormationClosed, AMatePassesOverCoverThatHeCannotGetTo)
 {
 	BattleScene scene({BattleScene::Box{{-20, -2100, 0}, {-15, 2100, 44}}}); // a fence across the whole field
