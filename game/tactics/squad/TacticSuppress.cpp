@@ -117,24 +117,32 @@ void TacticSuppress::GetView()
 		return m_AI.ChangeOrders(ORDER_WATCH, ORDER_FOLLOW);
 	}
 	m_Task.bCoverChosen = true;
-	std::optional<KRVECTOR3> overwatch = gCoverPointManager->GetOverwatchPosition(*cover, true);
 	if (cover == GetCover())
 	{
-		if (overwatch)
+		if (const auto overwatch = gCoverPointManager->GetOverwatchPosition(*cover, true))
 			m_AI.SetDestination(*overwatch, cover->space);
 		return;
 	}
-
-	m_Character.SelectCoverPoint(cover);
-	if (overwatch ? WalkTo(*overwatch, cover->space, PATH_AVOID_SHUT_DOORS)
-	              : WalkToCover(*cover, PATH_AVOID_SHUT_DOORS))
-	{
+	if (RunTo(*cover))
 		SayLater("movtoposition", 2400);
-		StraightenUp();
-		return SetSprinting(true);
+	else
+		m_AI.ChangeOrders(ORDER_WATCH, ORDER_FOLLOW);
+}
+
+bool TacticSuppress::RunTo(CoverPoint &cover)
+{
+	m_Character.SelectCoverPoint(&cover);
+	std::optional<KRVECTOR3> overwatch = gCoverPointManager->GetOverwatchPosition(cover, true);
+	const bool found =
+	    overwatch ? WalkTo(*overwatch, cover.space, PATH_AVOID_SHUT_DOORS) : WalkToCover(cover, PATH_AVOID_SHUT_DOORS);
+	if (!found)
+	{
+		m_Character.UnselectCover();
+		return false;
 	}
-	m_Character.UnselectCover();
-	m_AI.ChangeOrders(ORDER_WATCH, ORDER_FOLLOW);
+	StraightenUp();
+	SetSprinting(true);
+	return true;
 }
 
 CoverPoint *TacticSuppress::FindBestCoverPoint() const
@@ -161,6 +169,19 @@ void TacticSuppress::ArrivedAtDestination(KRAbsoluteTime now)
 
 // ---- With the place in view
 
+// Who is shot at goes on from behind the next wall over which he can fire. To look out beside one leaves him in the
+// open.
+void TacticSuppress::LeaveTheOpen()
+{
+	if (!m_bMayMove || !IsStressed() || std::exchange(m_Task.bHasBeenShotAt, true))
+		return;
+	CoverPoint *cover = FindBestCoverPoint();
+	while (cover && !(cover->flags & COVER_POP_UP))
+		cover = gCoverPointManager->GetNextBestCoverPoint(true);
+	if (cover && cover != GetCover())
+		RunTo(*cover);
+}
+
 bool TacticSuppress::DecideToLowerGun(KRAbsoluteTime now)
 {
 	return m_Task.bCanSee ? SetGunDown(false) : Tactic::DecideToLowerGun(now);
@@ -184,6 +205,7 @@ void TacticSuppress::Watch(KRAbsoluteTime now)
 	}
 	else if (covers && m_AI.GetAimTarget()->m_bNewlyConfirmed)
 		Say("surprise_enemy2");
+	LeaveTheOpen();
 	AttackIfPossible(now);
 }
 

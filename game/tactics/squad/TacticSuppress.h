@@ -28,6 +28,7 @@ private:
 		bool bCanSee = false;
 		bool bCoverChosen = false;
 		bool bSaidCovering = false;
+		bool bHasBeenShotAt = false;
 		bool bHadSpareRounds = false; // then he keeps his last magazine
 	};
 
@@ -36,7 +37,9 @@ private:
 	bool IsViewClearFrom(KRVECTOR3 eye) const;
 	void ReportNoView();
 	void GetView();
+	bool RunTo(CoverPoint &cover);
 	CoverPoint *FindBestCoverPoint() const;
+	void LeaveTheOpen();
 	void Watch(KRAbsoluteTime now);
 	bool HasFreeTarget() const;
 	void FireAtPlace();

@@ -212,6 +212,23 @@ TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 		EXPECT_TRUE(mate->GetAI()->HasOrder(ORDER_COVER | ORDER_FOLLOW));
 }
 
+TEST(TacticSuppress, WhoIsShotAtGoesBehindTheNextCoverAndFiresFromThere)
+{
+	Squad squad({BattleScene::Box{{-230, 20, 0}, {-150, 40, 50}}}); // as high as sandbags
+	const CoverPoint &cover = squad.AddCover({-190, 0, 0}, 90, COVER_POP_UP);
+	SkinnedCharacterNode &mate = *squad.mates[0];
+	squad.team.OrderSuppressCover({{-190, 900, 30}, &squad.GetScene()}, false);
+	squad.Run(1);
+	ASSERT_NE(mate.GetCoverPoint(), &cover);
+
+	mate.GetWounds().AddShotStress(1);
+	const auto isSheltered = [&] { return mate.GetCoverPoint() == &cover && mate.GetAI()->GetTactic()->IsInCover(); };
+	ASSERT_TRUE(squad.RunUntil(isSheltered, 3));
+	const KRAbsoluteTime arrived = mate.GetAI()->GetNow();
+	EXPECT_TRUE(squad.RunUntil([&] { return mate.GetLastShotTime() > arrived; }, 3));
+	EXPECT_TRUE(isSheltered());
+}
+
 TEST(TacticFlank, TheyGoRoundAndStopAtTheLastCornerOrElseFallIn)
 {
 	Squad squad({HOUSE});
