@@ -35,8 +35,10 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 		mate->GetWounds().BeAGod(mate != &Self()); // the nest's gun reaches them in the street
 	Tap(Control::FollowOrHold);                    // the squad stays behind, and holds its fire
 	Tap(Control::OpenOrHoldFire);
+	Hold(Control::Sprint, true);
 	ASSERT_TRUE(WalkTo(28, 17.5f));
 	ASSERT_TRUE(WalkTo(39, 17.3f)) << "he has time to think again";
+	Hold(Control::Sprint, false);
 	WalkTo(54, 17.3f);
 	Tap(Control::Fire);
 	ASSERT_TRUE(Until([] { return gGameData->HasMapFailed(); }, 60));
