@@ -57,6 +57,7 @@ public:
 	// ---- The reticle, and what is under it (HalvecsViewPortReticle.cpp)
 	KRVECTOR2 GetReticlePos(bool second = false) const; // fractions of this field; the second is the second remote's
 	Node *GetCursorOverNode() const { return m_Pick.pNode.Get(); } // null for nothing of interest
+	Node *GetMenuNode() const { return m_pMenuNode.Get(); }        // what the last order was to be about
 	float GetCursorOverDistance() const { return m_Pick.fDistance; }
 	SkinnedCharacterNode *GetManToSecure() const;       // who has given up, also after somebody has crossed the reticle
 	void SetCursorOverNode(Node *node, float distance); // until the next pick, a fifth of a second later

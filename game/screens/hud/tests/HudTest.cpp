@@ -5,6 +5,7 @@
 #include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
+#include "game/ai/places/DoorwayNode.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/GPSField.h"
@@ -175,6 +176,20 @@ TEST_F(Hud, WhoCrossesTheReticleDoesNotSpoilTheOrderToSecure)
 	Play(0.3f);
 	ASSERT_EQ(view.GetCursorOverNode(), &mate);
 	EXPECT_EQ(view.GetManToSecure(), &prisoner);
+}
+
+TEST_F(Hud, WhoCrossesTheReticleDoesNotSpoilTheOrderToTakeARoom)
+{
+	auto &doorway = Add<DoorwayNode>("doorway", {300, 0, 40});
+	Play(0.3f);
+	ASSERT_EQ(view.GetCursorOverNode(), &doorway);
+	Command("focus.ctxt(1)");
+	Play();
+	SkinnedCharacterNode &mate = AddCharacter("player", "mate", PLAYER_TEAM, {150, 0, 0});
+	Play(0.3f);
+	ASSERT_EQ(view.GetCursorOverNode(), &mate);
+	Command("mainview.takedown()");
+	EXPECT_EQ(player.GetTeam()->GetTakeDown().pDoorway.Get(), &doorway);
 }
 
 TEST_F(Hud, TheActionKeySecuresWhoIsInReachAlsoWithoutAReticleAndTellsWhenHeIsNot)
