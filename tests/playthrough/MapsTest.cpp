@@ -34,6 +34,7 @@ TEST_P(Map, IsPlayedToItsEndSlowly)
 
 INSTANTIATE_TEST_SUITE_P(Playthrough, Map,
                          testing::Values(Outing{&RANGE_ROUTE}, Outing{&RANGE_ROUTE, Hands::GAMEPAD},
+                                         Outing{&RANGE_ROUTE, Hands::KEYS_AND_MOUSE, DIFFICULTY_SIMULATION},
                                          Outing{&VILLAGE_ROUTE}, Outing{&MILL_ROUTE}, Outing{&PASS_ROUTE},
                                          Outing{&MILL_ROUTE, Hands::KEYS_AND_MOUSE, DIFFICULTY_SIMULATION}),
                          [](const auto &outing)

@@ -222,6 +222,11 @@ bool MarchToTheGate(ScriptedPlayer &he)
 	he.Pause(3);
 	he.Order(Control::FollowOrHold);
 	MUST(he.Until(PanelsShow({HUD_STATE_COLUMN}), 2));
+	if (gGameData->GetDifficulty() == DIFFICULTY_SIMULATION) // nobody would take the lost man's place
+	{
+		MUST(he.WalkTo(77.8f, 3.5f) && he.Until(HasPassed(5), 20));
+		return !he.Self().GetTeam()->HasCasualty();
+	}
 	MUST(he.WalkTo(75, 3.5f) && he.Until(IsTold("range_ankle"), 10));
 
 	he.Pause(2);
