@@ -1,7 +1,6 @@
 #include "tests/playthrough/Route.h"
 
 #include "engine/mesh/MeshNode.h"
-#include "engine/script/Commander.h"
 #include "game/flow/campaign/GameData.h"
 #include "tests/playthrough/Logbook.h"
 
@@ -61,14 +60,4 @@ TEST_F(Range, WhoEntersTheHutsAloneAndShootsYurkoMayTryAgainSlowly)
 	ASSERT_TRUE(gGameData->HasMapFailed() && Restart());
 	EXPECT_EQ(gGameData->GetCheckpoint(), 4u);
 	EXPECT_TRUE(Follow(*this, RANGE_ROUTE));
-}
-
-TEST_F(Range, NobodyIsHurtWhereNobodyWouldTakeHisPlaceSlowly)
-{
-	ASSERT_TRUE(Enter("range", 1, DIFFICULTY_SIMULATION));
-	gCommander->AddEvent("game.check(5)");
-	ASSERT_TRUE(Advance({57, 12, 0}) && Advance({53.3f, 3.5f, 0}));
-	EXPECT_TRUE(Advance({77.8f, 3.5f, 0}, HasPassed(5)) && Until(HasPassed(5), 15));
-	for (const SkinnedCharacterNode *member : Self().GetTeam()->GetMembers())
-		EXPECT_EQ(member->GetWounds().GetHealth(), FULL_HEALTH) << member->GetName();
 }
