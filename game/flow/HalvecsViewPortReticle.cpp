@@ -34,6 +34,24 @@ constexpr float PICK_START = 10, PICK_LENGTH = 10000, PICK_RADIUS = 4;
 constexpr float REACH = PlayerOrders::REACH;
 constexpr float FRIEND_NAMED_WITHIN = 1500, TARGET_NAMED_WITHIN = 500;
 
+struct Pointed
+{
+	Node *node = nullptr; // null for the ground, or for a wall
+	float distance = 0;
+};
+
+Pointed FindPointedAt(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 direction, const Node &ignored)
+{
+	PassedDoorway doorway;
+	const auto hit = gEnvironment->SphereIntersectsAnything(
+	    scene, {start, direction * PICK_LENGTH, PICK_RADIUS, SWEEP_SHOT | SWEEP_LADDERS, &ignored, &doorway});
+	if (hit && hit->node)
+		return {hit->node, hit->fraction * PICK_LENGTH};
+	if (doorway.node && (!hit || doorway.fraction < hit->fraction))
+		return {doorway.node, doorway.fraction * PICK_LENGTH};
+	return {};
+}
+
 // How far away something is still told for what it is. At the hardest difficulty the player has to be nearer.
 float GetRange(ReticleContext context)
 {
@@ -267,14 +285,10 @@ void HalvecsViewPort::FindReticleOverNode()
 		return;
 
 	const Ray ray = GetVectorFromScreenPoint(GetReticlePos().x, GetReticlePos().y);
-	PassedDoorway doorway;
-	const auto hit = GetEnvironment().SphereIntersectsAnything(
-	    camera->GetScene(), {ray.vOrigin + ray.vDirection * PICK_START, ray.vDirection * PICK_LENGTH, PICK_RADIUS,
-	                         SWEEP_SHOT | SWEEP_LADDERS, player, &doorway});
-	if (hit && hit->node)
-		SetCursorOverNode(hit->node, hit->fraction * PICK_LENGTH);
-	else if (doorway.node && (!hit || doorway.fraction < hit->fraction))
-		SetCursorOverNode(doorway.node, doorway.fraction * PICK_LENGTH);
+	if (const Pointed at =
+	        FindPointedAt(camera->GetScene(), ray.vOrigin + ray.vDirection * PICK_START, ray.vDirection, *player);
+	    at.node)
+		SetCursorOverNode(at.node, at.distance);
 	else if (Node *ladder = FindLadderAtHand(*player))
 		SetCursorOverNode(ladder, 0);
 
@@ -342,11 +356,27 @@ Node *HalvecsViewPort::FindMeantByOrder() const
 	case CONTEXT_NONE:
 		return FindStrikeBeside();
 	case CONTEXT_FRIEND:
+		if (Node *man = FindManInNeedBeside(*GetCursorOverNode()))
+			return man;
+		return FindDoorBehind(*GetCursorOverNode());
 	case CONTEXT_WEAPON:
 		return FindManInNeedBeside(*GetCursorOverNode());
 	default:
 		return nullptr;
 	}
+}
+
+// A mate who has nothing to be ordered, for nobody is down, hides no door.
+Node *HalvecsViewPort::FindDoorBehind(const Node &mate) const
+{
+	constexpr float BEHIND = 20;
+	const Team *squad = GetFocusCharacter()->GetTeam();
+	if (!mate.GetScene() || !squad || squad->HasCasualty())
+		return nullptr;
+	const Ray ray = GetVectorFromScreenPoint(GetReticlePos().x, GetReticlePos().y);
+	const KRVECTOR3 start = ray.vOrigin + ray.vDirection * (m_Pick.fDistance + BEHIND);
+	Node *node = FindPointedAt(mate.GetScene(), start, ray.vDirection, mate).node;
+	return node && node->IsNodeOfType(NODECLASS_DOORWAY) ? node : nullptr;
 }
 
 Node *HalvecsViewPort::FindManInNeedBeside(const Node &pointedAt) const

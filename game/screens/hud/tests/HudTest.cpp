@@ -190,6 +190,12 @@ TEST_F(Hud, WhoCrossesTheReticleDoesNotSpoilTheOrderToTakeARoom)
 	ASSERT_EQ(view.GetCursorOverNode(), &mate);
 	Command("mainview.takedown()");
 	EXPECT_EQ(player.GetTeam()->GetTakeDown().pDoorway.Get(), &doorway);
+
+	Command("focus.ctxt(0)");
+	Play(0.3f);
+	ASSERT_EQ(view.GetCursorOverNode(), &mate);
+	Command("focus.ctxt(1)");
+	EXPECT_EQ(view.GetCursorOverNode(), &doorway) << "for the mate needs no order";
 }
 
 TEST_F(Hud, TheActionKeySecuresWhoIsInReachAlsoWithoutAReticleAndTellsWhenHeIsNot)
