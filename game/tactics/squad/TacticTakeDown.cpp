@@ -353,7 +353,9 @@ void TacticTakeDown::RefreshGoToStage()
 
 void TacticTakeDown::RefreshHoldStage(KRAbsoluteTime now)
 {
-	if (GetSurity() < 0.3f && m_State.tHoldUntil == UNSET)
+	// One who has given up, here or outside the window, stays in sight until somebody binds him.
+	const bool isThreatened = GetSurity() >= 0.3f && m_AI.DecideAttackAimTarget();
+	if (!isThreatened && m_State.tHoldUntil == UNSET)
 		m_State.tHoldUntil = now + LINGER;
 	if (const TakeDownPoint *corner = GetPoint(true))
 		SetPreferredTargetDir(&corner->direction);

@@ -1,3 +1,4 @@
+#include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/tactics/squad/TacticTakeDown.h"
@@ -152,5 +153,18 @@ TEST(TacticTakeDown, TheyMakeRoomForALeaderWhoMeansToGoFirstAndFollowHimIn)
 	ASSERT_TRUE(yard.WalkTo(7, 15.5f) && yard.WalkTo(5.6f, 15.5f)); // and there he stays
 	EXPECT_EQ(yard.WatchThemEnter().size(), 3u);
 	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
+}
+
+TEST(TacticTakeDown, TheyFallInAlthoughOneWhoHasGivenUpIsStillUnbound)
+{
+	YardSquad yard;
+	SkinnedCharacterNode &tenant =
+	    SoldierScene::AddCharacter("rifleman", "tenant", SoldierScene::ENEMY_TEAM, {130, 620, 4}, 0, yard.GetHouse());
+	gAIManager->CreateAIForCharacter(tenant)->ForceTactic(TACTIC_SURRENDER);
+	ASSERT_TRUE(yard.StackUp(false));
+	yard.Tap(Control::Use);
+	EXPECT_EQ(yard.WatchThemEnter().size(), 3u);
+	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
+	EXPECT_TRUE(tenant.GetAnimState().IsSurrendering());
 }
 } // namespace
