@@ -125,7 +125,7 @@ private:
 	Node *FindMeantByOrder() const; // null when that is what is under the reticle
 	Node *FindStrikeBeside() const;
 	Node *FindManInNeedBeside(const Node &pointedAt) const;
-	Node *FindDoorBehind(const Node &mate) const;
+	Node *FindWhatIsBehind(const Node &mate) const;
 	ActionIcon ChooseActionIcon(const SkinnedCharacterNode &player) const;
 	void UpdateReticleTexts();
 

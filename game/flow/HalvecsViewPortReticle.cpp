@@ -358,7 +358,7 @@ Node *HalvecsViewPort::FindMeantByOrder() const
 	case CONTEXT_FRIEND:
 		if (Node *man = FindManInNeedBeside(*GetCursorOverNode()))
 			return man;
-		return FindDoorBehind(*GetCursorOverNode());
+		return FindWhatIsBehind(*GetCursorOverNode());
 	case CONTEXT_WEAPON:
 		return FindManInNeedBeside(*GetCursorOverNode());
 	default:
@@ -366,8 +366,8 @@ Node *HalvecsViewPort::FindMeantByOrder() const
 	}
 }
 
-// A mate who has nothing to be ordered, for nobody is down, hides no door.
-Node *HalvecsViewPort::FindDoorBehind(const Node &mate) const
+// A mate who has nothing to be ordered, for nobody is down, hides no door and nobody who gives up.
+Node *HalvecsViewPort::FindWhatIsBehind(const Node &mate) const
 {
 	constexpr float BEHIND = 20;
 	const Team *squad = GetFocusCharacter()->GetTeam();
@@ -376,7 +376,8 @@ Node *HalvecsViewPort::FindDoorBehind(const Node &mate) const
 	const Ray ray = GetVectorFromScreenPoint(GetReticlePos().x, GetReticlePos().y);
 	const KRVECTOR3 start = ray.vOrigin + ray.vDirection * (m_Pick.fDistance + BEHIND);
 	Node *node = FindPointedAt(mate.GetScene(), start, ray.vDirection, mate).node;
-	return node && node->IsNodeOfType(NODECLASS_DOORWAY) ? node : nullptr;
+	const ReticleContext context = node ? ReticleContextFromNode(node) : CONTEXT_NONE;
+	return context != CONTEXT_NONE && context != CONTEXT_FRIEND ? node : nullptr;
 }
 
 Node *HalvecsViewPort::FindManInNeedBeside(const Node &pointedAt) const

@@ -196,6 +196,14 @@ TEST_F(Hud, WhoCrossesTheReticleDoesNotSpoilTheOrderToTakeARoom)
 	ASSERT_EQ(view.GetCursorOverNode(), &mate);
 	Command("focus.ctxt(1)");
 	EXPECT_EQ(view.GetCursorOverNode(), &doorway) << "for the mate needs no order";
+
+	Command("focus.ctxt(0)");
+	SkinnedCharacterNode &prisoner = AddEnemy("prisoner", {260, 0, 0}, 180);
+	gAIManager->CreateAIForCharacter(prisoner)->ForceTactic(TACTIC_SURRENDER);
+	Play(0.3f);
+	ASSERT_EQ(view.GetCursorOverNode(), &mate);
+	Command("focus.ctxt(1)");
+	EXPECT_EQ(view.GetCursorOverNode(), &prisoner);
 }
 
 TEST_F(Hud, TheActionKeySecuresWhoIsInReachAlsoWithoutAReticleAndTellsWhenHeIsNot)
