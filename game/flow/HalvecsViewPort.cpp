@@ -253,8 +253,8 @@ void HalvecsViewPort::ClearGameMessageText()
 void HalvecsViewPort::SetNoticeText(const char *text, float seconds)
 {
 	auto hint = m_HintBehindNotice;
-	if (!hint && m_tHideHint)
-		hint = {m_pHint->GetText(), *m_tHideHint - Now()};
+	if (!hint) // else another notice is shown, which nobody needs back
+		hint = std::pair(m_tHideHint ? m_pHint->GetText() : "", m_tHideHint.value_or(Now()) - Now());
 	SetGameHintText(text, seconds);
 	m_HintBehindNotice = hint;
 }
@@ -264,7 +264,7 @@ void HalvecsViewPort::UpdateTexts()
 	if (m_tHideHint && *m_tHideHint < Now())
 	{
 		m_tHideHint.reset();
-		if (const auto hint = std::exchange(m_HintBehindNotice, {}))
+		if (const auto hint = std::exchange(m_HintBehindNotice, {}); hint && !hint->first.empty())
 		{
 			m_pHint->SetText(hint->first.c_str(), false);
 			m_tHideHint = Now() + hint->second;

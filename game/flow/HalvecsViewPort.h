@@ -165,7 +165,7 @@ private:
 	ZoomSights *m_pZoomSights = nullptr;
 	TextField *m_pName = nullptr, *m_pTitle = nullptr; // beside the reticle
 	TextField *m_pHint = nullptr, *m_pMessage = nullptr, *m_pTimer = nullptr, *m_pJoinOffer = nullptr;
-	std::optional<std::pair<std::string, KRAbsoluteTime>> m_HintBehindNotice; // and the time it has left
+	std::optional<std::pair<std::string, KRAbsoluteTime>> m_HintBehindNotice; // "" for none; the time it has left
 
 	std::optional<KRAbsoluteTime> m_tHideHint, m_tHideMessage; // while they are shown
 	uint32_t m_nMessagePriority = NO_MESSAGE;

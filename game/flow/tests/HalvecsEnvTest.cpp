@@ -319,4 +319,12 @@ TEST(HalvecsViewPort, ANoticeCostsTheHintNoTime)
 	look(1.5f);
 	look(3.5f);
 	EXPECT_EQ(seen, "hint|first|second|hint|");
+
+	seen.clear();
+	view.SetNoticeText("first", 3);
+	look(1);
+	view.SetNoticeText("second", 3);
+	look(2);
+	look(1.5f);
+	EXPECT_EQ(seen, "first|second|") << "no notice is a hint that waits";
 }
