@@ -1,6 +1,7 @@
 #include "game/tactics/squad/TacticFormationClosed.h"
 
 #include "engine/foundation/KRMath.h"
+#include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/navigation/ObstacleManager.h"
@@ -159,9 +160,13 @@ float TacticFormationClosed::GetSide(const SkinnedCharacterNode &leader) const
 
 bool TacticFormationClosed::GoToSide(const SkinnedCharacterNode &leader, float side, bool fights)
 {
-	constexpr float TO_HIS_SIDE = 70, BEHIND_HIM = 30;
+	constexpr float TO_HIS_SIDE = 70, BEHIND_HIM = 30, SHOULDERS = 18;
 	const KRVECTOR3 look = Normalized(Flat(leader.GetLookDirection())), right = Cross(look, WORLD_UP);
-	KRVECTOR3 place = leader.GetPos() + right * (side * TO_HIS_SIDE) - look * (BEHIND_HIM * GetPlace());
+	KRVECTOR3 aside = right * (side * TO_HIS_SIDE);
+	if (const auto wall = gEnvironment->SphereIntersectsTerrain(leader.GetScene(),
+	                                                            {leader.GetPos(), aside, SHOULDERS, SWEEP_COLLIDEABLE}))
+		aside *= wall->fraction; // or he would run round to behind it
+	KRVECTOR3 place = leader.GetPos() + aside - look * (BEHIND_HIM * GetPlace());
 	LeaveCover();
 	SetPreferredTargetDir(nullptr);
 	if (WalkTo(place, leader.GetScene()) && !IsInWayOf(leader, place, fights))

@@ -87,6 +87,16 @@ TEST(TacticFormationClosed, WhoComesFromAheadKeepsOutOfTheLeadersLineOfFire)
 	EXPECT_LT(GetGroundDistance(mate, squad.player.GetPos()), 120);
 }
 
+TEST(TacticFormationClosed, WhoMakesWayForALeaderBesideAWallStaysOnHisSideOfIt)
+{
+	Squad squad({BattleScene::Box{{45, -500, 0}, {55, 900, 60}}});
+	SkinnedCharacterNode &mate = *squad.mates[0];
+	mate.SetPos(squad.player.GetPos() + KRVECTOR3{10, 500, 0});
+	squad.Run(8);
+	EXPECT_LT(mate.GetPos().x, 45);
+	EXPECT_LT(GetGroundDistance(mate, squad.player.GetPos()), 120);
+}
+
 TEST(TacticFormationClosed, AMatePassesOverCoverThatHeCannotGetTo)
 {
 	BattleScene scene({BattleScene::Box{{-20, -2100, 0}, {-15, 2100, 44}}}); // a fence across the whole field
