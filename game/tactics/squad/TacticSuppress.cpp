@@ -173,7 +173,8 @@ void TacticSuppress::ArrivedAtDestination(KRAbsoluteTime now)
 // open.
 void TacticSuppress::LeaveTheOpen()
 {
-	if (!m_bMayMove || !IsStressed() || std::exchange(m_Task.bHasBeenShotAt, true))
+	const bool isBehindWall = m_bInCover && GetCover() && (GetCover()->flags & COVER_POP_UP);
+	if (!m_bMayMove || isBehindWall || !IsStressed() || std::exchange(m_Task.bHasBeenShotAt, true))
 		return;
 	CoverPoint *cover = FindBestCoverPoint();
 	while (cover && !(cover->flags & COVER_POP_UP))

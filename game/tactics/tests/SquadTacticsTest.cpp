@@ -237,6 +237,13 @@ TEST(TacticSuppress, WhoIsShotAtGoesBehindTheNextCoverAndFiresFromThere)
 	const KRAbsoluteTime arrived = mate.GetAI()->GetNow();
 	EXPECT_TRUE(squad.RunUntil([&] { return mate.GetLastShotTime() > arrived; }, 3));
 	EXPECT_TRUE(isSheltered());
+
+	squad.AddCover({-190, 150, 0}, 90, COVER_POP_UP);
+	squad.team.OrderSuppressCover({{-150, 900, 30}, &squad.GetScene()}, false);
+	squad.Run(1);
+	mate.GetWounds().AddShotStress(1);
+	squad.Run(1);
+	EXPECT_TRUE(isSheltered()) << "no other wall is worth a run through the fire";
 }
 
 TEST(TacticFlank, TheyGoRoundAndStopAtTheLastCornerOrElseFallIn)
