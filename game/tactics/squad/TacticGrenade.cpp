@@ -70,6 +70,7 @@ void TacticGrenade::Refresh(KRAbsoluteTime now)
 	if (m_AI.GetOrderPos() != m_vTarget)
 	{
 		m_vTarget = m_AI.GetOrderPos();
+		m_tLastHeadway = now;
 		m_Stage = Stage::Approach;
 	}
 	Stand();
