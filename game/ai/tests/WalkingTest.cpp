@@ -305,7 +305,6 @@ TEST(BrainWalk, GoesOnToHisDestinationAfterADetour)
 	EXPECT_LT(GetGroundDistance(walker, {400, 0, 0}), 2);
 }
 
-// By hand, WRECKS=500 puts as many on each map.
 // A player who fell there could only begin again.
 TEST(BrainWalk, NobodyIsTrappedWhereHisMatesMayPushHimSlow)
 {
@@ -346,6 +345,7 @@ TEST(BrainWalk, NobodyIsTrappedWhereHisMatesMayPushHimSlow)
 	}
 }
 
+// By hand, WRECKS=500 puts as many on each map.
 TEST(BrainWalk, GetsPastAWreckOnEveryMapSlow)
 {
 	constexpr float FAR_ENOUGH = 150; // from both his ends
