@@ -264,7 +264,8 @@ void PlayerOrders::InputComply()
 		const auto fights = [this](const HalvecsAI *brain)
 		{
 			const SkinnedCharacterNode &man = brain->GetCharacter();
-			return m_Man.GetTeam()->IsHostile(man.GetTeam()) && !man.GetAnimState().IsSurrendering();
+			const AnimStateCharacter &state = man.GetAnimState();
+			return m_Man.IsHostileTo(man) && !state.IsSurrendering() && !state.IsRestrained();
 		};
 		if (hearers.empty())
 			m_Man.ShowGameMessage("comply_unheard");
