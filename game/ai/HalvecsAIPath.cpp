@@ -173,8 +173,10 @@ void HalvecsAI::ArrivedAtIntermediatePoint()
 {
 	if (m_Walk.m_lPathIndex == 0) // of a detour, or of a path that was too long to keep
 	{
+		const int32_t starts = m_Walk.m_nFreshStarts; // whoever gets stuck again behind it has to give up some time
 		AllowReplan();
 		SetDestination(m_Walk.m_vDestination, m_Walk.m_lDestSpaceID);
+		m_Walk.m_nFreshStarts = starts;
 		return;
 	}
 

@@ -243,6 +243,15 @@ TEST(BrainWalk, GivesUpBeforeAWallThatIsNotOnHisMap)
 	EXPECT_TRUE(scene.RunUntil([&] { return !brain.IsMovingToDestination(); }, 10));
 }
 
+TEST(BrainWalk, GivesUpAlsoWhereHisMapLetsHimStepBackFromSuchAWall)
+{
+	BattleScene scene({BattleScene::Box{{100, -50, 0}, {200, 50, 100}}}); // along which he comes to the wall
+	scene.AddWall({105, -1990, 0}, {115, 1990, 100});
+	HalvecsAI &brain = *scene.AddFighter("walker", {0, -300, 0}, 0, TACTIC_NONE).GetAI();
+	brain.SetDestination({400, 0, 0}, nullptr);
+	EXPECT_TRUE(scene.RunUntil([&] { return !brain.IsMovingToDestination(); }, 30));
+}
+
 TEST(BrainWalk, KeepsHisEyesOnAThreatWhicheverWayHeGoes)
 {
 	for (const auto &[degrees, gait] :
