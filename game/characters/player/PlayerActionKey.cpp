@@ -1,7 +1,10 @@
 #include "game/characters/player/PlayerOrders.h"
 
 #include "engine/audio/KRAudioManager.h"
+#include "engine/foundation/KRMath.h"
 #include "engine/mesh/nodes/ActionNode.h"
+#include "engine/scene/level/KRSceneContainer.h"
+#include "engine/scene/nodes/LadderNode.h"
 #include "game/ai/TacticCode.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/Team.h"
@@ -43,6 +46,25 @@ void PlayerOrders::ActionKey()
 		if (!UseNode(*node, view->GetCursorOverDistance()) && IsForHands(context))
 			m_Man.ShowGameMessage("out_of_reach");
 	}
+	else if (IsBesideLadder())
+		m_Man.ShowGameMessage("out_of_reach");
+}
+
+// Behind it, say, where its rungs can be touched and not climbed.
+bool PlayerOrders::IsBesideLadder() const
+{
+	constexpr float NEAR = 100;
+	bool found = false;
+	m_Man.GetScene()->ForEachNode(
+	    [&](const Node &node)
+	    {
+		    const auto *ladder = dynamic_cast<const LadderNode *>(&node);
+		    if (!ladder)
+			    return;
+		    const KRVECTOR3 way = m_Man.GetPos() - ladder->GetPos();
+		    found |= way.z > 0 && way.z < ladder->GetHeight() + NEAR && Length(Flat(way)) < NEAR;
+	    });
+	return found;
 }
 
 bool PlayerOrders::IsTakeDownWaitingForHim() const

@@ -2,6 +2,7 @@
 
 #include "engine/files/Chunks.h"
 #include "engine/render/fonts/XFont.h"
+#include "engine/scene/nodes/LadderNode.h"
 #include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
@@ -251,6 +252,14 @@ TEST_F(Hud, TheOrderMenuIsAboutTheFallenManAndNotAboutHimWhoKneelsOverHim)
 	ASSERT_EQ(view.GetCursorOverNode(), &mate);
 	Command("focus.ctxt(1)");
 	EXPECT_EQ(view.GetCursorOverNode(), &fallen);
+}
+
+TEST_F(Hud, TheActionKeyTellsWhoStandsBehindALadderToGoRoundIt)
+{
+	Add<LadderNode>("ladder", {0, 60, 0}).SetHeight(120);
+	player.ExecuteCommand(COMMAND_ACTION_KEY);
+	Play(0.2f);
+	EXPECT_NE(ReadScreen().find(Translate("out_of_reach")), std::string::npos);
 }
 
 TEST_F(Hud, AGunOnTheGroundDoesNotHideTheWoundedManBehindIt)
