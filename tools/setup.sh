@@ -13,35 +13,79 @@ provide() {
 			"$(echo "$@" | fold -s -w 100)" >&2
 		return
 	fi
-	missing=$(for package in "$@"; do
-		dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || echo "$package"
-	done)
-	[ -n "$missing" ] || return 0
+	[ -z "$(list_missing "$@")" ] || alone build/install install "$@"
+}
 
-	echo "Installing, which may take a few minutes:" $missing
-	as_root=
-	[ "$(id -u)" = 0 ] || as_root="sudo"
-	if ! { $as_root apt-get update -qq && $as_root env DEBIAN_FRONTEND=noninteractive \
-		apt-get install -q -y --no-install-recommends $missing; }; then
-		echo "These packages could not be installed:" $missing >&2
-		exit 1
+list_missing() {
+	for package in "$@"; do
+		dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || printf ' %s' "$package"
+	done
+}
+
+install() {
+	missing=$(list_missing "$@")
+	[ -n "$missing" ] || return 0 # another has installed them meanwhile
+
+	# A dead entry among apt's sources fails the update, though all of this may come from the others.
+	line="apt-get update -qq; apt-get install -q -y --no-install-recommends$missing"
+	if [ "$(id -u)" = 0 ]; then
+		as_root=
+	elif command -v sudo >/dev/null; then
+		as_root=sudo
+	else
+		printf '%s\n' "Packages are missing, and there is no sudo. Run this line as root, then start again as yourself:" "$line" >&2
+		return 1
 	fi
+	echo "Installing, which may take a few minutes:$missing"
+	$as_root env DEBIAN_FRONTEND=noninteractive sh -c "$line" || {
+		printf '%s\n' "These packages could not be installed. You can run the same line as root:" "$line" >&2
+		return 1
+	}
 }
 
 # build <folder> <build type> <targets...>
 build() {
+	alone "$1" compile "$@"
+}
+
+# alone <lock> <function> <arguments...>: two at once would spoil each other's files, so the second waits. The game is
+# started behind this, and holds up nobody.
+alone() {
+	lock=$1.lock
+	shift
+	mkdir -p build || exit 1
+	if [ -n "$(find build ! -type l ! -writable -print -quit)" ]; then
+		printf '%s\n' "Somebody else has built here, perhaps root. Run this line as root, then start again as yourself:" \
+			"chown -R $(id -u):$(id -g) '$PWD/build'" >&2
+		exit 1
+	fi
+	(
+		flock -n 9 || {
+			echo "Another ./play or ./check is at this already. Waiting until it is done."
+			flock 9
+		}
+		"$@"
+	) 9>"$lock" || exit 1
+}
+
+compile() {
 	folder=$1 type=$2
 	shift 2
-	mkdir -p "$folder"
+	# A build holds the places of its sources. Moved or copied, it would miss them, or build those of the original.
+	sources=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)
+	[ -z "$sources" ] || [ "$sources" -ef . ] || rm -rf "$folder"
+	if command -v ccache >/dev/null && ! mkdir -p "$(ccache -k cache_dir)/tmp" 2>/dev/null; then
+		export CCACHE_DIR="$PWD/build/ccache" # the home folder cannot be written
+	fi
 	if [ ! -f "$folder/build.ninja" ]; then
 		echo "Building for the first time, which takes a few minutes."
 		cmake -G Ninja -S . -B "$folder" -DCMAKE_BUILD_TYPE="$type" >"$folder.log" 2>&1 || {
 			cat "$folder.log" >&2
-			exit 1
+			return 1
 		}
 	fi
 	if [ "$CI" != true ]; then
-		cmake --build "$folder" --target "$@" || exit 1
+		cmake --build "$folder" --target "$@"
 		return
 	fi
 	# Only here warnings fail, for another compiler finds others. They are no errors to the compiler, or ccache would keep
@@ -51,6 +95,6 @@ build() {
 	cat "$folder.log"
 	if [ $built != 0 ] || grep -q 'warning: .*\[-W' "$folder.log"; then
 		echo "There are errors or warnings." >&2
-		exit 1
+		return 1
 	fi
 }
