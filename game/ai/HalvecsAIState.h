@@ -93,12 +93,53 @@ enum OrderFlag : uint32_t
 	ORDER_SMOKE = 0x1000,
 	ORDER_FRAG = 0x2000,
 	ORDER_RESTRAIN = 0x4000,
-	ORDER_FLANK = 0x8000,
-
-	ORDER_STANCES = ORDER_GUARD | ORDER_AGGRESSIVE | ORDER_CAUTIOUS | ORDER_DEFENSIVE, // one at a time
-	ORDER_GRENADES = ORDER_SMOKE | ORDER_FRAG,
-	ORDER_TASKS = 0xF0FB // what a new order replaces: all but the stance and the leave to fire
+	ORDER_FLANK = 0x8000
 };
+
+constexpr uint32_t ORDER_STANCES = ORDER_GUARD | ORDER_AGGRESSIVE | ORDER_CAUTIOUS | ORDER_DEFENSIVE; // one at a time
+constexpr uint32_t ORDER_GRENADES = ORDER_SMOKE | ORDER_FRAG;
+
+// The tactic that carries a task out; none for what only says how he fights. As a switch without a default, so that the
+// compiler names an order that is missing.
+constexpr TacticCode GetTacticForOrder(OrderFlag order)
+{
+	switch (order)
+	{
+	case ORDER_GO_TO:
+	case ORDER_RESTRAIN:
+		return TACTIC_GO_TO;
+	case ORDER_FOLLOW:
+		return TACTIC_COLUMN;
+	case ORDER_TAKE_DOWN:
+		return TACTIC_TAKE_DOWN;
+	case ORDER_SUPPRESS:
+	case ORDER_COVER:
+	case ORDER_TARGET:
+		return TACTIC_SUPPRESS;
+	case ORDER_SMOKE:
+	case ORDER_FRAG:
+		return TACTIC_GRENADE;
+	case ORDER_FLANK:
+		return TACTIC_FLANK;
+	case ORDER_FIRE:
+	case ORDER_GUARD:
+	case ORDER_AGGRESSIVE:
+	case ORDER_CAUTIOUS:
+	case ORDER_DEFENSIVE:
+		return NO_TACTIC;
+	}
+	return NO_TACTIC;
+}
+
+// What a new order replaces: he has one task at a time.
+constexpr uint32_t ORDER_TASKS = []
+{
+	uint32_t tasks = 0;
+	for (uint32_t flag = 1; flag != 0; flag <<= 1)
+		if (GetTacticForOrder(static_cast<OrderFlag>(flag)) != NO_TACTIC)
+			tasks |= flag;
+	return tasks;
+}();
 
 enum OrderAnswer : int32_t
 {

@@ -12,22 +12,6 @@
 #include "game/characters/TeamMembers.h"
 #include "game/flow/HalvecsApp.h"
 
-namespace
-{
-uint32_t GetTacticForOrder(uint32_t order)
-{
-	if (order & (ORDER_GO_TO | ORDER_RESTRAIN))
-		return TACTIC_GO_TO;
-	if (order & (ORDER_SUPPRESS | ORDER_COVER | ORDER_TARGET))
-		return TACTIC_SUPPRESS;
-	if (order & ORDER_GRENADES)
-		return TACTIC_GRENADE;
-	if (order & ORDER_TAKE_DOWN)
-		return TACTIC_TAKE_DOWN;
-	return order & ORDER_FLANK ? TACTIC_FLANK : TACTIC_COLUMN;
-}
-} // namespace
-
 Tactic::Tactic(HalvecsAI &ai) : m_AI(ai), m_Character(ai.GetCharacter()) {}
 
 void Tactic::Init(KRAbsoluteTime now)
@@ -159,23 +143,19 @@ bool Tactic::ReactToGrenade()
 	return true;
 }
 
-bool Tactic::ObeyOrders(std::initializer_list<uint32_t> orders)
+bool Tactic::ObeyOrders(uint32_t except)
 {
-	for (const uint32_t order : orders)
-		if (m_AI.HasOrder(order))
-		{
-			m_AI.SetWantedTactic(GetTacticForOrder(order));
-			return true;
-		}
-	return false;
+	const uint32_t task = m_AI.GetOrderWord() & ORDER_TASKS & ~except;
+	if (task == 0)
+		return false;
+	m_AI.SetWantedTactic(GetTacticForOrder(static_cast<OrderFlag>(task & -task))); // to restrain is to go there too
+	return true;
 }
 
 // Who follows goes on as he does; who has no order at all stays where he is.
 void Tactic::ObeyOrdersOnTheMarch()
 {
-	if (!ObeyOrders(
-	        {ORDER_TARGET, ORDER_GO_TO, ORDER_TAKE_DOWN, ORDER_SUPPRESS, ORDER_COVER, ORDER_GRENADES, ORDER_FLANK}) &&
-	    !m_AI.HasOrder(ORDER_FOLLOW))
+	if (!ObeyOrders(ORDER_FOLLOW) && !m_AI.HasOrder(ORDER_FOLLOW))
 		HoldHere();
 }
 

@@ -7,7 +7,6 @@
 #include "game/ai/TacticCode.h"
 #include "game/characters/BodyCommand.h"
 
-#include <initializer_list>
 #include <memory>
 #include <span>
 #include <string>
@@ -111,7 +110,7 @@ protected:
 
 	// ---- Deciding. The first two answer whether they have asked for another tactic.
 	bool ReactToGrenade();
-	bool ObeyOrders(std::initializer_list<uint32_t> orders); // the first of these OrderFlags that he has
+	bool ObeyOrders(uint32_t except = 0); // the OrderFlags that are this tactic's own, or no reason to leave it
 	void ObeyOrdersOnTheMarch();
 	void HoldHere();
 	void ReturnToPreviousTactic();

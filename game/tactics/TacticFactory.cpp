@@ -85,6 +85,16 @@ constexpr Kind KINDS[] = {
     {TACTIC_CORPSMAN, Make<TacticCorpsman>, TRAIT_TOO_BUSY_FOR_GUN},
     {TACTIC_HALVEC_SNIPER, Make<TacticHalvecSniper>, TRAIT_TOO_BUSY_FOR_GUN},
 };
+
+constexpr bool IsEachTaskCarriedOut()
+{
+	for (uint32_t flag = 1; flag != 0; flag <<= 1)
+		if ((ORDER_TASKS & flag) &&
+		    std::ranges::count(KINDS, GetTacticForOrder(static_cast<OrderFlag>(flag)), &Kind::nCode) == 0)
+			return false;
+	return true;
+}
+static_assert(IsEachTaskCarriedOut(), "the tactic of an order has no row");
 } // namespace
 
 bool Tactic::Exists(uint32_t code)

@@ -91,8 +91,7 @@ void TacticFind::DecideTactic(KRAbsoluteTime now)
 		return GiveUp();
 
 	const bool isOurs = m_Character.IsOnPlayerSide();
-	if (isOurs && ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN, ORDER_GO_TO, ORDER_FOLLOW, ORDER_TAKE_DOWN, ORDER_SUPPRESS,
-	                          ORDER_GRENADES, ORDER_COVER}))
+	if (isOurs && ObeyOrders(ORDER_FLANK)) // the gun comes before a way round the enemy
 		return StopMusic();
 
 	const bool isUnderFire =
@@ -161,9 +160,7 @@ void TacticEngageFixed::LeaveTactic(uint32_t next)
 
 void TacticEngageFixed::DecideTactic(KRAbsoluteTime)
 {
-	if (ObeyOrders(
-	        {ORDER_GO_TO, ORDER_TAKE_DOWN, ORDER_SUPPRESS, ORDER_COVER, ORDER_GRENADES, ORDER_FLANK, ORDER_FOLLOW}) ||
-	    m_Character.IsInVehicle())
+	if (ObeyOrders(ORDER_TARGET) || m_Character.IsInVehicle()) // he shoots at it from where he is
 		return;
 	// He has lost his seat to a script or a wound.
 	if (m_Character.IsOnPlayerSide())

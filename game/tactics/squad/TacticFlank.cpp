@@ -32,8 +32,7 @@ void TacticFlank::DecideTactic(KRAbsoluteTime)
 	if (!m_AI.HasOrder(ORDER_TASKS))
 		HoldHere();
 	else
-		ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN, ORDER_GO_TO, ORDER_TAKE_DOWN, ORDER_FOLLOW, ORDER_SUPPRESS,
-		            ORDER_COVER, ORDER_GRENADES});
+		ObeyOrders(ORDER_FLANK);
 }
 
 void TacticFlank::Refresh(KRAbsoluteTime now)

@@ -43,10 +43,10 @@ void TacticGrenade::DecideBeforeThrow()
 		m_AI.RestorePrevOrders();
 		ReturnToPreviousTactic();
 	}
-	else if (ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN}))
-		return;
-	else if (!ObeyOrders({ORDER_GO_TO, ORDER_FOLLOW, ORDER_TAKE_DOWN, ORDER_SUPPRESS, ORDER_COVER, ORDER_FLANK}))
+	else if (!ObeyOrders(ORDER_GRENADES))
 		HoldHere();
+	else if (m_AI.HasOrder(ORDER_TARGET | ORDER_RESTRAIN))
+		return;
 	TakeGunAgain();
 }
 

@@ -48,9 +48,7 @@ void TacticHalvecsGoTo::DecideTactic(KRAbsoluteTime)
 		m_AI.ChangeOrders(ORDER_GO_TO | ORDER_RESTRAIN, 0);
 		ReturnToPreviousTactic();
 	}
-	else if (!ObeyOrders({ORDER_TARGET, ORDER_FOLLOW, ORDER_TAKE_DOWN, ORDER_SUPPRESS, ORDER_GRENADES, ORDER_COVER,
-	                      ORDER_FLANK}) &&
-	         !m_AI.HasOrder(ORDER_GO_TO))
+	else if (!ObeyOrders(ORDER_GO_TO | ORDER_RESTRAIN) && !m_AI.HasOrder(ORDER_GO_TO))
 		HoldHere();
 }
 

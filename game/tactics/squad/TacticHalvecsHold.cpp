@@ -23,8 +23,7 @@ void TacticHalvecsHold::DecideTactic(KRAbsoluteTime)
 	if (ReactToGrenade())
 		return;
 	if (m_Character.IsInPlayerTeam())
-		ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN, ORDER_GO_TO, ORDER_FOLLOW, ORDER_TAKE_DOWN, ORDER_SUPPRESS,
-		            ORDER_GRENADES, ORDER_COVER, ORDER_FLANK});
+		ObeyOrders();
 	else
 		m_AI.SetWantedTactic(TACTIC_NONE);
 }

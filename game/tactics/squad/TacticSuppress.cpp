@@ -41,8 +41,7 @@ void TacticSuppress::Init(KRAbsoluteTime now)
 
 void TacticSuppress::DecideTactic(KRAbsoluteTime)
 {
-	if (ReactToGrenade() ||
-	    ObeyOrders({ORDER_RESTRAIN, ORDER_FOLLOW, ORDER_TAKE_DOWN, ORDER_GO_TO, ORDER_GRENADES, ORDER_FLANK}))
+	if (ReactToGrenade() || ObeyOrders(ORDER_WATCH))
 		m_AI.ReleaseTrigger();
 }
 

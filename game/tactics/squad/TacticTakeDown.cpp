@@ -58,8 +58,7 @@ void TacticTakeDown::DecideTactic(KRAbsoluteTime now)
 	const bool ownGrenade = m_State.bWithGrenade && GetTeam() && GetPlan().tGrenade != TakeDown::NO_GRENADE_YET;
 	if ((!ownGrenade && ReactToGrenade()) || (m_State.stage != Stage::Stack && m_State.stage != Stage::Hold))
 		return;
-	if (ObeyOrders({ORDER_TARGET, ORDER_RESTRAIN, ORDER_GO_TO, ORDER_FOLLOW, ORDER_SUPPRESS, ORDER_COVER,
-	                ORDER_GRENADES, ORDER_FLANK}))
+	if (ObeyOrders(ORDER_TAKE_DOWN))
 		return;
 	if (!m_AI.HasOrder(ORDER_TAKE_DOWN))
 		return HoldHere();
