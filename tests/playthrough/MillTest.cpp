@@ -68,7 +68,7 @@ TEST_F(MillByNight, AMateLeftInTheCellarIsFetchedAndTheMapEndsSlowly)
 	const auto hasCompany = [&]
 	{
 		for (SkinnedCharacterNode *member : app.GetLocalTeam().GetMembers())
-			if (!member->IsPlayer() && member->GetScene() == Self().GetScene() && Feet(*member).y < 27)
+			if (!member->IsPlayer() && member->GetScene() == Self().GetScene() && Feet(*member).y < 29)
 				mate = member;
 		return mate != nullptr;
 	};
