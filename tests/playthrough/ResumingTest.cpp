@@ -20,6 +20,8 @@ namespace
 {
 namespace fs = std::filesystem;
 
+constexpr int32_t FRAMES_TO_BEGIN = 4; // a checkpoint, with its scripts, which run again when it is resumed
+
 // What a player would miss when he comes back another day
 struct Situation
 {
@@ -88,19 +90,21 @@ TEST_P(Again, IsResumedAtEveryCheckpointAndFinishedSlowly)
 	const Route &route = *GetParam();
 	const fs::path saves = MakeTemporaryFolder();
 	std::map<uint32_t, Situation> situations;
+	std::map<uint32_t, int32_t> frames;
 	{
 		ScriptedPlayer he;
 		he.m_AfterFrame.push_back(
 		    [&]
 		    {
 			    const uint32_t checkpoint = gGameData->GetCheckpoint();
-			    if (!he.IsPlaying() || !gGameData->GetCheckpointNode() || situations.contains(checkpoint))
+			    if (!he.IsPlaying() || !gGameData->GetCheckpointNode() || ++frames[checkpoint] != FRAMES_TO_BEGIN)
 				    return;
 			    situations[checkpoint] = Situation::Take();
 			    fs::copy(m_Save, saves / std::to_string(checkpoint), fs::copy_options::recursive);
 		    });
 		ASSERT_TRUE(he.Enter(route.map, GetSetting("ROUTE_SEED", 2)));
 		ASSERT_TRUE(Follow(he, route, uint32_t(route.legs.size())));
+		he.Pause(0.1f); // the last one begins, too
 	}
 	EXPECT_EQ(situations.size(), route.legs.size());
 
