@@ -12,7 +12,6 @@
 namespace
 {
 constexpr float THERE_ALREADY = 30, AT_GOAL = 80, ARMS_LENGTH = 100, BETWEEN_MEN = 60;
-constexpr float AROUND_ORDER = 160;
 constexpr uint32_t UNTIL_ORDERED = 1200; // milliseconds: he does not talk into the order
 constexpr const char *SECURED_LINES[] = {"tarvosecured", "orlissecured", "besksecured", "drennsecured",
                                          "yurkosecured"}; // by the high-value target's number
@@ -130,37 +129,27 @@ void TacticHalvecsGoTo::SetOff(KRAbsoluteTime now)
 	LookAround();
 	StraightenUp();
 	SetScanning(false);
-	if (m_AI.IsOnFinalLeg() && !m_AI.HasOrder(ORDER_RESTRAIN))
-		TurnIntoCover(); // a short way is walked before he thinks of it again
 }
 
 void TacticHalvecsGoTo::TurnIntoCover()
 {
-	CoverPoint *cover = FindCover(m_vGoal, AT_GOAL, m_vGoal);
-	if (!cover) // the place may be just round the corner of what gives cover, or in the file behind it
-		cover = FindCover(m_vOrderPos, AROUND_ORDER, GetPos());
+	CoverPointManager &list = *gCoverPointManager;
+	if (!list.BuildNearestCoverList(m_vGoal, GetScene(), AT_GOAL, false) ||
+	    !list.RestrictListSimilarHeight(m_vGoal, AT_GOAL) || !list.RestrictListCanSelect(m_Character, false))
+		return;
+	CoverPoint *cover = list.RestrictListStraightPath(m_vGoal, m_AI.GetOrderScene());
 	if (!cover)
 		return;
+	if (const SkinnedCharacterNode *enemy = m_AI.GetAimCharacter())
+		if (CoverPoint *facingHim = list.RestrictListThreatInCone(enemy->GetPos()))
+			cover = facingHim;
+
 	LookAround();
-	if (TakeCoverPoint(*cover, PATH_AVOID_SHUT_DOORS))
-		m_vGoal = cover->position;
-	else
+	if (!TakeCoverPoint(*cover, PATH_AVOID_SHUT_DOORS))
 	{
 		m_Character.UnselectCover();
 		WalkTo(m_vGoal, m_AI.GetOrderScene());
 	}
-}
-
-CoverPoint *TacticHalvecsGoTo::FindCover(KRVECTOR3 place, float radius, KRVECTOR3 walkedFrom) const
-{
-	CoverPointManager &list = *gCoverPointManager;
-	if (!list.BuildNearestCoverList(place, GetScene(), radius, false) ||
-	    !list.RestrictListSimilarHeight(place, AT_GOAL) || !list.RestrictListCanSelect(m_Character, false))
-		return nullptr;
-	CoverPoint *cover = list.RestrictListStraightPath(walkedFrom, m_AI.GetOrderScene());
-	const SkinnedCharacterNode *enemy = m_AI.GetAimCharacter();
-	CoverPoint *facingHim = cover && enemy ? list.RestrictListThreatInCone(enemy->GetPos()) : nullptr;
-	return facingHim ? facingHim : cover;
 }
 
 void TacticHalvecsGoTo::ArrivedAtDestination(KRAbsoluteTime now)

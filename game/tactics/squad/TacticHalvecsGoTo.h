@@ -24,7 +24,6 @@ private:
 	bool IsHisTurn(KRAbsoluteTime now) const;
 	void SetOff(KRAbsoluteTime now);
 	void TurnIntoCover();
-	CoverPoint *FindCover(KRVECTOR3 place, float radius, KRVECTOR3 walkedFrom) const;
 	void Finish();
 	void PassTurnOn();
 

@@ -128,6 +128,20 @@ TEST(TacticHalvecsGoTo, TheyStopOneBehindTheOtherAndHold)
 	EXPECT_TRUE(squad.AllAreIn(TACTIC_CLOSED_FORMATION));
 }
 
+TEST(TacticHalvecsGoTo, CoverDrawsNobodyAwayFromThePlace)
+{
+	const KRVECTOR3 goal{0, 900, 0};
+	for (const float aside : {60.0f, 140.0f})
+	{
+		Squad squad;
+		const CoverPoint &cover = squad.AddCover(goal + KRVECTOR3{aside, 0, 0}, 90, COVER_POP_UP);
+		squad.team.OrderGoTo({goal, &squad.GetScene()});
+		ASSERT_TRUE(squad.RunUntilAllAreIn(TACTIC_GO_TO, 1) && squad.RunUntilAllAreIn(TACTIC_HOLD, 15));
+		EXPECT_EQ(squad.mates[0]->GetCoverPoint() == &cover, aside == 60);
+		EXPECT_LT(GetGroundDistance(*squad.mates[0], goal), 80);
+	}
+}
+
 TEST(TacticHalvecsGoTo, InAFightTheTurnPassesOnWhenItsManFallsOrIsCalledAway)
 {
 	for (const bool falls : {true, false})
