@@ -14,12 +14,12 @@
 namespace
 {
 // Whether somebody there fills his view, or stands where he shoots.
-bool IsInWayOf(const SkinnedCharacterNode &leader, KRVECTOR3 place, bool fights)
+bool IsInWayOf(const SkinnedCharacterNode &leader, KRVECTOR3 place)
 {
 	constexpr float IN_HIS_FACE = 120, FAR = 400, ELBOW = 20;
 	const KRVECTOR3 look = Normalized(Flat(leader.GetLookDirection())), way = Flat(place - leader.GetPos());
 	const float ahead = Dot(way, look), aside = Length(way - look * ahead);
-	return ahead > 0 && ((ahead < IN_HIS_FACE && aside < ahead) || (fights && ahead < FAR && aside < ELBOW));
+	return ahead > 0 && ((ahead < IN_HIS_FACE && aside < ahead) || (ahead < FAR && aside < ELBOW));
 }
 } // namespace
 
@@ -58,7 +58,7 @@ void TacticFormationClosed::Refresh(KRAbsoluteTime now)
 
 	AttackIfPossible(now);
 	m_bGoesRound = m_bGoesRound && IsWalking();
-	if (!m_bGoesRound && IsAboutToCrossViewOf(*leader))
+	if (!m_bGoesRound && GetTeam()->IsInCombat(now) && IsAboutToCrossViewOf(*leader))
 		GoRound(now, *leader);
 	const KRVECTOR3 way = leader->GetPos() - GetPos();
 	if (Length(Flat(way)) > SLACK + GetSpacing() || std::abs(way.z) > ANOTHER_FLOOR)
@@ -133,24 +133,24 @@ bool TacticFormationClosed::IsAboutToCrossViewOf(const SkinnedCharacterNode &lea
 void TacticFormationClosed::GoRound(KRAbsoluteTime now, const SkinnedCharacterNode &leader)
 {
 	constexpr KRAbsoluteTime A_WHILE{1000};
-	m_bGoesRound = GoToSide(leader, GetSide(leader), true);
+	m_bGoesRound = GoToSide(leader, GetSide(leader));
 	if (!m_bGoesRound)
 		m_tWaitsUntil = now + A_WHILE;
 }
 
-// To his leader's side, where there is room. Who only looks round makes nobody jump.
+// In a fight, to his leader's side, where there is room. Whoever only looks round makes nobody jump.
 void TacticFormationClosed::ClearView(KRAbsoluteTime now, const SkinnedCharacterNode &leader)
 {
 	constexpr KRAbsoluteTime PATIENCE{700};
-	const bool fights = GetTeam()->IsInCombat(now);
-	if (IsWalking() || (fights && m_bInCover) || !leader.IsHumanPlayer() || !IsInWayOf(leader, GetPos(), fights))
+	if (!GetTeam()->IsInCombat(now) || IsWalking() || m_bInCover || !leader.IsHumanPlayer() ||
+	    !IsInWayOf(leader, GetPos()))
 		m_tOutOfView = now;
 	if (now - m_tOutOfView < PATIENCE)
 		return;
 	m_tOutOfView = now;
 
-	if (const float side = GetSide(leader); !GoToSide(leader, side, fights))
-		GoToSide(leader, -side, fights);
+	if (const float side = GetSide(leader); !GoToSide(leader, side))
+		GoToSide(leader, -side);
 }
 
 float TacticFormationClosed::GetSide(const SkinnedCharacterNode &leader) const
@@ -158,7 +158,7 @@ float TacticFormationClosed::GetSide(const SkinnedCharacterNode &leader) const
 	return Dot(GetPos() - leader.GetPos(), Cross(leader.GetLookDirection(), WORLD_UP)) < 0 ? -1.0f : 1.0f;
 }
 
-bool TacticFormationClosed::GoToSide(const SkinnedCharacterNode &leader, float side, bool fights)
+bool TacticFormationClosed::GoToSide(const SkinnedCharacterNode &leader, float side)
 {
 	constexpr float TO_HIS_SIDE = 70, BEHIND_HIM = 30, SHOULDERS = 18;
 	const KRVECTOR3 look = Normalized(Flat(leader.GetLookDirection())), right = Cross(look, WORLD_UP);
@@ -169,7 +169,7 @@ bool TacticFormationClosed::GoToSide(const SkinnedCharacterNode &leader, float s
 	KRVECTOR3 place = leader.GetPos() + aside - look * (BEHIND_HIM * GetPlace());
 	LeaveCover();
 	SetPreferredTargetDir(nullptr);
-	if (WalkTo(place, leader.GetScene()) && !IsInWayOf(leader, place, fights))
+	if (WalkTo(place, leader.GetScene()) && !IsInWayOf(leader, place))
 		return true;
 	m_AI.StopMovingToDestination();
 	return false;

@@ -29,7 +29,7 @@ private:
 	bool IsAboutToCrossViewOf(const SkinnedCharacterNode &leader) const;
 	void GoRound(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
 	float GetSide(const SkinnedCharacterNode &leader) const; // to his right 1, to his left -1
-	bool GoToSide(const SkinnedCharacterNode &leader, float side, bool fights);
+	bool GoToSide(const SkinnedCharacterNode &leader, float side);
 	void ClearView(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
 	CoverPoint *FindBestCoverPoint(const SkinnedCharacterNode &leader) const;
 	void CalculateMyArc(const SkinnedCharacterNode &leader);

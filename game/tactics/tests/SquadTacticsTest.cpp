@@ -27,6 +27,11 @@ public:
 		return RunUntil([&] { return AllAreIn(tactic); }, seconds);
 	}
 
+	void Fight(float seconds)
+	{
+		RunUntil([&] { return player.GetWounds().AddShotStress(1), false; }, seconds);
+	}
+
 	bool AnySays(const char *line) const
 	{
 		return std::ranges::any_of(mates, [=](auto *mate) { return mate->GetVoice().IsSaying(line); });
@@ -54,7 +59,7 @@ TEST(TacticFormationClosed, TheyKeepUpWithTheLeaderAndCrouchWhenHeDoes)
 	}
 }
 
-TEST(TacticFormationClosed, WhoStandsBeforeTheLeadersEyesStepsAside)
+TEST(TacticFormationClosed, InAFightHeStepsOutOfTheLeadersView)
 {
 	Squad squad;
 	SkinnedCharacterNode &mate = *squad.mates[0];
@@ -63,13 +68,14 @@ TEST(TacticFormationClosed, WhoStandsBeforeTheLeadersEyesStepsAside)
 		const KRVECTOR3 way = mate.GetPos() - squad.player.GetPos();
 		return Dot(Normalized(Flat(way)), squad.player.GetLookDirection()) > 0.8f && Length(way) < 120;
 	};
+	squad.Run(3); // a scene begins as if everybody had just fired
 	mate.SetPos(squad.player.GetPos() + KRVECTOR3{5, 70, 0});
-	squad.Run(0.4f);
-	ASSERT_TRUE(isInView());
 	squad.Run(3);
+	ASSERT_TRUE(isInView()) << "in peace he lets himself be looked at";
+	squad.Fight(3);
 	EXPECT_FALSE(isInView());
 	const KRVECTOR3 place = mate.GetPos();
-	squad.Run(3);
+	squad.Fight(3);
 	EXPECT_LT(GetGroundDistance(mate, place), 5) << "and stays there";
 }
 
@@ -77,9 +83,11 @@ TEST(TacticFormationClosed, WhoComesFromAheadKeepsOutOfTheLeadersLineOfFire)
 {
 	Squad squad;
 	SkinnedCharacterNode &mate = *squad.mates[0];
+	squad.Fight(0.1f);
 	mate.SetPos(squad.player.GetPos() + KRVECTOR3{10, 500, 0});
 	const auto isInLine = [&]
 	{
+		squad.player.GetWounds().AddShotStress(1);
 		const KRVECTOR3 way = mate.GetPos() - squad.player.GetPos();
 		return way.y > 0 && way.y < 200 && std::abs(way.x) < 15;
 	};
@@ -91,8 +99,9 @@ TEST(TacticFormationClosed, WhoMakesWayForALeaderBesideAWallStaysOnHisSideOfIt)
 {
 	Squad squad({BattleScene::Box{{45, -500, 0}, {55, 900, 60}}});
 	SkinnedCharacterNode &mate = *squad.mates[0];
+	squad.Fight(0.1f);
 	mate.SetPos(squad.player.GetPos() + KRVECTOR3{10, 500, 0});
-	squad.Run(8);
+	squad.Fight(8);
 	EXPECT_LT(mate.GetPos().x, 45);
 	EXPECT_LT(GetGroundDistance(mate, squad.player.GetPos()), 120);
 }
