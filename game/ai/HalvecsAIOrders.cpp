@@ -86,12 +86,10 @@ OrderAnswer HalvecsAI::OrderGrenade(const LookedAt &place, bool smoke)
 
 OrderAnswer HalvecsAI::OrderFlank(const LookedAt &place)
 {
-	if (GetTacticType() != TACTIC_FLANK)
-		return GiveTask(ORDER_FLANK, place.vPoint, place.pScene);
-	ClearFormationOrders();
-	ChangeOrders(0, ORDER_FLANK);
-	TellTactic(&Tactic::Init, m_tNow);
-	return ORDER_ACCEPTED;
+	const OrderAnswer answer = GiveTask(ORDER_FLANK, place.vPoint, place.pScene);
+	if (answer != ORDER_REFUSED && GetTacticType() == TACTIC_FLANK)
+		TellTactic(&Tactic::Init, m_tNow); // he sets out anew
+	return answer;
 }
 
 OrderAnswer HalvecsAI::OrderRestrain(SkinnedCharacterNode &prisoner)

@@ -279,11 +279,34 @@ TEST(TacticFlank, TheyGoRoundAndStopAtTheLastCornerOrElseFallIn)
 		EXPECT_TRUE(squad.AllAreIn(TACTIC_CLOSED_FORMATION)) << place.x;
 	}
 
+	squad.team.OrderFlank({{100, 540, 0}, &squad.GetScene()});
+	squad.Run(1);
 	squad.team.OrderFlank({{0, 540, 0}, &squad.GetScene()});
 	squad.Run(10);
 	EXPECT_TRUE(squad.AllAreIn(TACTIC_FLANK));
 	for (const SkinnedCharacterNode *mate : squad.mates)
+	{
 		EXPECT_TRUE(std::abs(mate->GetPos().x) > 100 && mate->GetPos().y > 400) << mate->GetName();
+		EXPECT_NEAR(mate->GetAI()->GetOrderPos().x, 0, 10) << "the last order counts";
+	}
+}
+
+TEST(TacticFlank, HePassesByAnEnemyWhomHeKnowsUnlessThatOneShootsAtHim)
+{
+	for (const bool isShotAt : {false, true})
+	{
+		Squad squad({HOUSE});
+		SkinnedCharacterNode &mate = *squad.mates[0], &enemy = squad.AddEnemy("enemy", {-700, 300, 0});
+		squad.Arm(enemy, "rifle_ak74");
+		squad.team.OrderFlank({{0, 540, 0}, &squad.GetScene()});
+		const auto fires = [&]
+		{
+			mate.GetAI()->SenseTarget(enemy, mate.GetAI()->GetNow(), 1);
+			mate.GetWounds().AddShotStress(isShotAt ? 1 : 0);
+			return mate.GetLastShotTime() > KRAbsoluteTime();
+		};
+		EXPECT_EQ(squad.RunUntil(fires, 4), isShotAt);
+	}
 }
 
 TEST(TacticGrenade, OneThrowsItWhereHeWasShownAndFallsIn)
