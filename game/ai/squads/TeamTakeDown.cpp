@@ -13,8 +13,9 @@ int32_t Team::GetLeadersSide() const
 
 void Team::RefreshTakeDown()
 {
+	static constexpr float A_STEP_IN = 60;
 	const SkinnedCharacterNode *leader = GetMember(0);
-	const DoorwayNode *doorway = m_TakeDown.pDoorway.Get();
+	DoorwayNode *doorway = m_TakeDown.pDoorway.Get();
 	if (m_TakeDown.bLeaderEnteredRoom || !leader || !doorway || leader->IsInvisible() ||
 	    GetLeadersSide() == m_TakeDown.nSide)
 		return;
@@ -22,8 +23,11 @@ void Team::RefreshTakeDown()
 	// Beyond the wall, but did he come through the door or round the house?
 	const DoorwayNode::Corners corners = doorway->GetDoorPoints();
 	const KRVECTOR3 sill = Flat(corners[3] - corners[0]);
-	const float along = Dot(leader->GetPos() - corners[0], sill);
-	if (along > 0 && along < LengthSquared(sill))
+	const KRVECTOR3 way = leader->GetPos() - corners[0];
+	const float along = Dot(way, sill), behind = std::abs(Dot(way, doorway->GetTakeDownFacingVector()));
+	const TakeDownPoint *corner = doorway->GetTakeDownGoToPoint(m_TakeDown.nSide * DoorwayNode::POINTS_PER_SIDE);
+	const bool isInRoom = corner && corner->GetScene() == leader->GetScene();
+	if (along > 0 && along < LengthSquared(sill) && (isInRoom || behind < A_STEP_IN))
 		m_TakeDown.bLeaderEnteredRoom = m_TakeDown.bGo = true;
 }
 

@@ -56,7 +56,8 @@ void TacticTakeDown::LeaveTactic(uint32_t)
 void TacticTakeDown::DecideTactic(KRAbsoluteTime now)
 {
 	const bool ownGrenade = m_State.bWithGrenade && GetTeam() && GetPlan().tGrenade != TakeDown::NO_GRENADE_YET;
-	if ((!ownGrenade && ReactToGrenade()) || (m_State.stage != Stage::Stack && m_State.stage != Stage::Hold))
+	if ((!ownGrenade && ReactToGrenade()) ||
+	    (m_State.stage != Stage::Stack && m_State.stage != Stage::Hold && !IsWaitingForLeader(now)))
 		return;
 	if (ObeyOrders(ORDER_TAKE_DOWN))
 		return;
@@ -126,7 +127,7 @@ void TacticTakeDown::ArrivedAtDestination(KRAbsoluteTime now)
 
 bool TacticTakeDown::IsStacked() const
 {
-	return m_State.pDoorway.Get() && GetTeam() && GetPoint(false) && !IsWalking() &&
+	return m_State.pDoorway.Get() && GetTeam() && GetPoint(false) && (m_State.bArrived || !IsWalking()) &&
 	       IsNearOnFloor(m_State.vStackPosition, AT_STACK_POINT);
 }
 
@@ -180,11 +181,10 @@ void TacticTakeDown::RefreshStackStage(KRAbsoluteTime now)
 		return Init(now);
 
 	ChooseStackPoint();
-	if (m_State.bArrived && IsJostled(now))
-		m_State.bArrived = false;
+	m_State.bArrived = m_State.bArrived && IsNearOnFloor(m_State.vStackPosition, AT_STACK_POINT);
 	if (m_State.bArrived || GetPlan().bGo)
 		GetTeam()->RefreshTakeDown();
-	if (!m_State.bArrived)
+	if (!m_State.bArrived || IsJostled(now))
 		GoToStackPoint(now);
 	else if (!GetTeam()->GetTakeDownHasLeaderEnteredRoom())
 		WaitInStack();
@@ -192,12 +192,12 @@ void TacticTakeDown::RefreshStackStage(KRAbsoluteTime now)
 		LeaveStack(now);
 }
 
-// Comrades who pass may keep him from his point or push him off it, and then he stands before the door.
+// Comrades who pass may keep him from his point or push him off it, and then he stands before the door. He is ready all
+// the same while he steps back.
 bool TacticTakeDown::IsJostled(KRAbsoluteTime now) const
 {
 	constexpr KRAbsoluteTime UNTIL_THEY_HAVE_PASSED{1500};
-	return !IsNearOnFloor(m_State.vStackPosition, AT_STACK_POINT) ||
-	       (now - m_State.tArrived > UNTIL_THEY_HAVE_PASSED && !IsNearOnFloor(m_State.vStackPosition, A_STEP));
+	return now - m_State.tArrived > UNTIL_THEY_HAVE_PASSED && !IsNearOnFloor(m_State.vStackPosition, A_STEP);
 }
 
 // In their order, but the one with the grenade first; and they make room for the leader.
@@ -318,12 +318,23 @@ void TacticTakeDown::RefreshGrenadeWaitStage(KRAbsoluteTime now)
 		if (!leaderIsIn)
 			MoveDoor(false);
 	}
-	const bool isBehindLeader = m_State.nStackPoint >= m_State.nLeaderStackPoint;
-	const KRAbsoluteTime blast = std::max(GetPlan().tGrenade, m_State.tGo); // whether or not it has been readied yet
-	if (!leaderIsIn && (isBehindLeader || now - blast < DUST_SETTLES))
+	if (!leaderIsIn && (!HasDustSettled(now) || IsWaitingForLeader(now)))
 		return;
 	QueueAtDoor(now);
 	m_State.stage = Stage::Breach;
+}
+
+bool TacticTakeDown::HasDustSettled(KRAbsoluteTime now) const
+{
+	const KRAbsoluteTime blast = std::max(GetPlan().tGrenade, m_State.tGo); // whether or not it has been readied yet
+	return now - blast >= DUST_SETTLES;
+}
+
+// As long as the leader stands before him in the line, he means to go first.
+bool TacticTakeDown::IsWaitingForLeader(KRAbsoluteTime now) const
+{
+	return m_State.stage == Stage::GrenadeWait && GetTeam() && HasDustSettled(now) &&
+	       m_State.nStackPoint >= GetTeam()->GetTakeDownLeaderStackPoint();
 }
 
 // ---- The room

@@ -75,6 +75,8 @@ private:
 	void RefreshGrenadeReadyStage(KRAbsoluteTime now);
 	void RefreshThrowStage(KRAbsoluteTime now);
 	void RefreshGrenadeWaitStage(KRAbsoluteTime now);
+	bool HasDustSettled(KRAbsoluteTime now) const;
+	bool IsWaitingForLeader(KRAbsoluteTime now) const;
 	void RefreshBreachStage(KRAbsoluteTime now);
 	void RefreshGoToStage();
 	void RefreshHoldStage(KRAbsoluteTime now);

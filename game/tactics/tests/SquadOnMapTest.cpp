@@ -155,6 +155,45 @@ TEST(TacticTakeDown, TheyMakeRoomForALeaderWhoMeansToGoFirstAndFollowHimIn)
 	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
 }
 
+TEST(TacticTakeDown, AfterTheGrenadeTheyWaitForALeaderOnlyWhileHeStandsInTheirLine)
+{
+	for (const bool goesAway : {true, false})
+	{
+		SCOPED_TRACE(goesAway);
+		YardSquad yard;
+		ASSERT_TRUE(yard.StackUp(true));
+		const int32_t second = yard.GetSquad().GetTakeDown().nSide * DoorwayNode::POINTS_PER_SIDE + 1;
+		const KRVECTOR3 place = yard.GetDoor().GetTakeDownStackPoint(second)->position / UNITS_PER_METRE;
+		ASSERT_TRUE(yard.WalkTo(place.x, place.y) && yard.WaitForStack());
+		yard.Tap(Control::Use, goesAway ? 1 : 10);
+		if (goesAway)
+		{
+			ASSERT_TRUE(yard.WalkTo(10, 15));
+			EXPECT_EQ(yard.WatchThemEnter().size(), 3u);
+			continue;
+		}
+		ASSERT_TRUE(yard.LookAt({12, 20, 0}));
+		yard.Pause(0.3f);
+		yard.Tap(Control::GoThere, 1);
+		const auto goes = [](auto &mate) { return mate.RunsTactic(TACTIC_GO_TO); };
+		EXPECT_TRUE(goes(yard.GetMan(1)) || goes(yard.GetMan(2)) || goes(yard.GetMan(3)));
+	}
+}
+
+TEST(TacticTakeDown, HeIsReadyForTheWordAlsoWhileHeStepsBackToHisPoint)
+{
+	YardSquad yard;
+	ASSERT_TRUE(yard.StackUp(false));
+	yard.Pause(2);
+	const auto isFirst = [](auto &mate) { return YardSquad::GetTakeDown(mate)->GetStackPoint() == 0; };
+	SkinnedCharacterNode &first = isFirst(yard.GetMan(1)) ? yard.GetMan(1) : yard.GetMan(2);
+	ASSERT_TRUE(isFirst(first));
+	const KRVECTOR3 place = first.GetPos();
+	first.SetPos(place + KRVECTOR3{20, 0, 0});
+	EXPECT_FALSE(yard.Until([&] { return !yard.GetSquad().GetTakeDownPointStacked(); }, 3));
+	EXPECT_LT(Distance(first.GetPos(), place), 12);
+}
+
 TEST(TacticTakeDown, TheyFallInAlthoughOneWhoHasGivenUpIsStillUnbound)
 {
 	YardSquad yard;

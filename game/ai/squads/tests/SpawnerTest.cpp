@@ -328,9 +328,12 @@ TEST_F(SquadInTheYard, TheSquadGoesInWhenItsLeaderComesThroughTheDoor)
 	squad.OrderTakeDown(FindHandler<DoorwayNode>("housedoor"), false);
 	EXPECT_TRUE(Member(2).GetAI()->HasOrder(ORDER_TAKE_DOWN));
 	for (const auto &[place, entered] :
-	     {std::pair(KRVECTOR3{300, 620, 40}, false), {{200, 400, 40}, false}, {{200, 620, 40}, true}})
+	     {std::pair(KRVECTOR3{300, 620, 40}, false),
+	      {{200, 400, 40}, false},
+	      {{-40, 620, 40}, false},
+	      {{200, 620, 40}, true}})
 	{
-		Member(0).SetPos(place); // before the door, beside the house, inside
+		Member(0).SetPos(place); // before the door, beside the house, behind it, inside
 		squad.RefreshTakeDown();
 		EXPECT_EQ(squad.GetTakeDownHasLeaderEnteredRoom(), entered);
 		EXPECT_EQ(squad.GetTakeDown().bGo, entered);
