@@ -14,14 +14,14 @@ namespace
 constexpr CHARACTER_VOICE_ID FIRST_PLAYER_VOICE = 1, FIRST_TEAM_VOICE = 6, LAST_TEAM_VOICE = 11;
 constexpr float RADIO_VOLUME = 0.5f;
 
-// By how it begins
-constexpr std::string_view NO_REMARKS[] = {
-    // Answers, for which the player waits
-    "order_", "response_", "formation", "stayput", "call_posrep", "position",
-    // What may save a life
-    "warning_grenadecover", "warning_rpgcover", "warning_incoming", "injury_",
-    // Noises, in which there are no words
-    "fa_", "ch_", "signal_"};
+// By how it begins. Whatever tells of a danger, a loss, a prisoner or an order is more than a remark.
+constexpr std::string_view REMARKS[] = {
+    // On what the player does
+    "ambient_", "shot", "steady",
+    // In a fight, where everybody has the same to say
+    "surprise_", "engaging_", "onleader", "takingfire", "reload_", "opforeliminated_",
+    // Among enemies
+    "conver_", "intense_that_", "intense_engag", "intense_pinned", "intense_retreat", "intense_back"};
 } // namespace
 
 void CharacterVoice::SetVoiceID(CHARACTER_VOICE_ID id)
@@ -68,7 +68,7 @@ int32_t CharacterVoice::FindLine(const char *line) const
 
 bool CharacterVoice::IsRemark(std::string_view line)
 {
-	return std::ranges::none_of(NO_REMARKS, [&](std::string_view beginning) { return line.starts_with(beginning); });
+	return std::ranges::any_of(REMARKS, [&](std::string_view beginning) { return line.starts_with(beginning); });
 }
 
 int32_t CharacterVoice::CountTakes(const char *line) const

@@ -26,7 +26,7 @@ public:
 	// full name. Which of its takes is heard, chance decides unless it is given.
 	void PlayVoice(const char *line, bool radio = false, bool paused = false, int32_t take = ANY_TAKE);
 	int32_t CountTakes(const char *line) const;  // at least 1
-	static bool IsRemark(std::string_view line); // what can wait, and need not be heard twice
+	static bool IsRemark(std::string_view line); // what need not be heard, least of all twice
 	void UnpauseVoice();
 	void StopVoice();
 	void UpdatePosition(KRVECTOR3 position); // once a frame

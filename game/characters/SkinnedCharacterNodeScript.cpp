@@ -39,9 +39,9 @@ constexpr ArgumentCount THREE = Exactly(3, REFUSE);
 
 // The body commands that a script gives with a name
 constexpr BodyCommand TEXT_WORDS[] = {
-    COMMAND_GET_ON_LADDER, COMMAND_AIR_STRIKE, COMMAND_MOTIVATE,    COMMAND_ORDER_RESTRAIN, COMMAND_ORDER_USE_ITEM,
-    COMMAND_MED_KIT,       COMMAND_OPEN_DOOR,  COMMAND_PILLAGE,     COMMAND_PLAY_SOUND,     COMMAND_RADIO,
-    COMMAND_RESTRAIN,      COMMAND_SPEAK,      COMMAND_TAKE_VEHICLE};
+    COMMAND_GET_ON_LADDER, COMMAND_AIR_STRIKE, COMMAND_MOTIVATE, COMMAND_ORDER_RESTRAIN, COMMAND_ORDER_USE_ITEM,
+    COMMAND_MED_KIT,       COMMAND_OPEN_DOOR,  COMMAND_PILLAGE,  COMMAND_PLAY_SOUND,     COMMAND_RESTRAIN,
+    COMMAND_TAKE_VEHICLE};
 
 // They are swallowed, so that the base classes never hear them.
 constexpr uint32_t WORDS_WITHOUT_EFFECT[] = {FourCC("chal"), FourCC("chtm"), FourCC("dien"), FourCC("draw"),
@@ -106,6 +106,14 @@ void SayVoiceLine(Man &man, const char *VoiceLines::*line)
 		if (lines.nVoice == man.GetVoice().GetVoiceID())
 			man.Speak(lines.*line);
 }
+
+// What a script has him say is never taken for a mere remark.
+template <bool RADIO>
+constexpr auto SPEAK = [](Man &man, Arguments in)
+{
+	if (in.Count() == 1)
+		man.Speak(in.Text(0).c_str(), RADIO, true);
+};
 
 void PlayFootstep(Man &man, Arguments in)
 {
@@ -360,6 +368,8 @@ std::optional<int32_t> SkinnedCharacterNode::Words::RunLevelWord(Man &self, cons
 std::optional<int32_t> SkinnedCharacterNode::Words::RunSoundWord(Man &self, const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
+	    {"speak", ANY, SPEAK<false>},
+	    {"radio", ANY, SPEAK<true>},
 	    {Whole("playsound"), ONE, [](Man &man, Arguments in) { man.PlaySound(in.Text(0).c_str(), true); }},
 	    {Whole("playvoice"), AtLeast(1, REFUSE),
 	     [](Man &man, Arguments in) { man.GetVoice().PlayVoice(in.Text(0).c_str()); }},

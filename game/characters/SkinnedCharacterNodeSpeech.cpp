@@ -20,15 +20,15 @@ bool IsALeaderSpeaking()
 }
 } // namespace
 
-// The player, and who has no team, speak as they like. Of a team's brains one speaks at a time. No remark is made while
-// the player or the commander speaks, nor twice in a minute.
-void SkinnedCharacterNode::Speak(const char *line, bool radio)
+// The player, and whoever has no team, speak as they like. Of a team's brains one speaks in two seconds. A remark that
+// need not be heard is not made while the player or the commander speaks, nor twice in a minute.
+void SkinnedCharacterNode::Speak(const char *line, bool radio, bool mustBeHeard)
 {
 	if (!line || !IsConscious() || !m_bCanSpeak || m_pVoice->IsSaying(line))
 		return;
 	const KRAbsoluteTime now = gTimeManager->GetGameTime();
 	Team *team = GetAI() ? GetTeam() : nullptr;
-	const bool isRemark = team && CharacterVoice::IsRemark(line);
+	const bool isRemark = team && !mustBeHeard && CharacterVoice::IsRemark(line);
 	if ((team && now - team->m_tLastSpoken < PAUSE) || (isRemark && IsOnPlayerSide() && IsALeaderSpeaking()))
 		return;
 	const std::optional<int32_t> take =

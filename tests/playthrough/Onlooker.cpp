@@ -110,7 +110,7 @@ void Onlooker::Listen(const SkinnedCharacterNode &speaker)
 		return;
 	const std::string &take = gSoundInfo[size_t(sound)].m_sName;
 	const std::string words = take.substr(take.find('_') + 1);        // behind the voice
-	if (!CharacterVoice::IsRemark(words) || words.starts_with("fx_") || words == "sniff") // breath is none
+	if (!CharacterVoice::IsRemark(words))
 		return;
 	const KRAbsoluteTime now = gTimeManager->GetGameTime();
 	const auto last = m_Remarks.find(words);

@@ -505,8 +505,11 @@ TEST_F(Speech, NobodyRepeatsAnotherOrTalksOverTheCommander)
 	};
 	EXPECT_TRUE(speaks(first, "steady"));
 	EXPECT_FALSE(speaks(second, "steady"));
-	EXPECT_TRUE(speaks(first, "order_reluctant"));
-	EXPECT_TRUE(speaks(second, "order_reluctant")) << "an answer is never held back";
+	Run(2.1f);
+	gCommander->ParseCommandLine("second.speak(steady)");
+	EXPECT_TRUE(IsSaying(second, "steady")) << "a script means it";
+	for (const char *line : {"order_reluctant", "warning_sniper", "covering", "takedown_room", "movtoposition"})
+		EXPECT_TRUE(speaks(first, line) && speaks(second, line)) << line;
 
 	const char *line = "opforeliminated_random";
 	std::set<std::string> words;
@@ -520,7 +523,7 @@ TEST_F(Speech, NobodyRepeatsAnotherOrTalksOverTheCommander)
 
 	gAudioManager->PlayCORadioSound(static_cast<uint32_t>(gAudioManager->GetSoundID("village_cp1")), 0.5f, 0.5f);
 	EXPECT_FALSE(speaks(first, "takingfire"));
-	EXPECT_TRUE(speaks(first, "warning_grenadecover"));
+	EXPECT_TRUE(speaks(first, "warning_sniper"));
 	Run(60);
 	EXPECT_TRUE(speaks(second, "steady"));
 }
