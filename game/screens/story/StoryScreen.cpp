@@ -2,6 +2,7 @@
 
 #include "engine/ui/FieldManager.h"
 #include "game/flow/HalvecsApp.h"
+#include "platform/wii/WiimoteDevice.h"
 
 #include <utility>
 
@@ -29,7 +30,8 @@ int32_t StoryScreen::FieldKey(int32_t pressed, int32_t code)
 
 int32_t StoryScreen::FieldMouse(uint32_t code, uint32_t held, uint32_t, float, float, float)
 {
-	if (!IsClick(code, held))
+	const bool pressed = code < WIIMOTE_FIRST_EXTRA && held >> code & 1;
+	if (!pressed || code == WIIMOTE_B || code == WIIMOTE_HOME) // which lead back, and out
 		return 0;
 	Skip();
 	return 1;

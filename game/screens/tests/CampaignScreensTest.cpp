@@ -71,10 +71,14 @@ TEST_F(GameTest, ANewPlayerFindsHisWayThroughALevelAndResumesBehindIt)
 		game.Press(KPADA);
 		EXPECT_TRUE(IsGrey("spgameload"));
 		Press(game, {KPADA, KPADRight, KPADDown, KPADA});
-		for (const char *page : {"quotefield", "", "teamintro", "missionprologue", "levelbriefing"})
+		for (const auto &[page, button] : {std::pair{"quotefield", KPADA},
+		                                   {"", KPADA},
+		                                   {"teamintro", KPADA},
+		                                   {"missionprologue", KPADA},
+		                                   {"levelbriefing", KPADOne}}) // any will do, as it says
 		{
 			EXPECT_EQ(game.GetPage(), page);
-			game.Press(KPADA);
+			game.Press(button);
 			game.Wait(50);
 		}
 		ASSERT_EQ(game.app.GetAppMode(), eHALVECS_PLAY);
