@@ -40,6 +40,12 @@ struct Buttons
 			held.reset(button);
 	}
 
+	void LetGo()
+	{
+		for (size_t button = 0; button < held.size(); ++button)
+			Set(button, false);
+	}
+
 	std::bitset<512> Read()
 	{
 		const std::bitset<512> seen = held;
@@ -159,8 +165,11 @@ void TakeGamepad(int device)
 		return;
 	const bool firstHasMouse = std::getenv("HALVECS_GAMEPAD");
 	Gamepad &gamepad = gamepads[firstHasMouse || gamepads[0].device];
-	if (!gamepad.device)
-		gamepad.device = SDL_GameControllerOpen(device);
+	if (gamepad.device)
+		return;
+	gamepad.device = SDL_GameControllerOpen(device);
+	if (&gamepad == &gamepads[0])
+		input.isThere = true;
 }
 
 void DropGamepad(SDL_JoystickID id)
@@ -170,7 +179,8 @@ void DropGamepad(SDL_JoystickID id)
 		return;
 	SDL_GameControllerClose(gamepad->device);
 	*gamepad = {};
-	input.interrupted |= gamepad == &gamepads[0];
+	if (gamepad == &gamepads[0])
+		input.isThere = false;
 	for (int i = 0; i < SDL_NumJoysticks(); i++)
 	{
 		if (SDL_IsGameController(i))
@@ -186,7 +196,12 @@ void TakeEvent(const SDL_Event &event)
 		OSShutdownSystem();
 		break;
 	case SDL_WINDOWEVENT:
-		input.interrupted |= event.window.event == SDL_WINDOWEVENT_FOCUS_LOST;
+		if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED)
+			input.isThere = true;
+		if (event.window.event != SDL_WINDOWEVENT_FOCUS_LOST)
+			break;
+		input.isThere = false;
+		mouseButtons.LetGo(); // SDL lets go of the keys, but nobody tells of a button that goes up elsewhere
 		break;
 	case SDL_KEYDOWN:
 	case SDL_KEYUP:
@@ -338,7 +353,7 @@ ConsoleInput ConsoleReadInput()
 	input.gamepad = gamepads[0].Read();
 	const ConsoleInput read = input;
 	input.mouseMovedX = input.mouseMovedY = input.wheel = 0;
-	input.interrupted = false;
+	input.isThere.reset();
 	return read;
 }
 

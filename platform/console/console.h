@@ -48,7 +48,9 @@ struct ConsoleInput
 	float mouseMovedX = 0, mouseMovedY = 0; // pixels since the last reading
 	float wheel = 0;                        // notches since the last reading, away from the player positive
 	ConsoleGamepad gamepad;                 // the first player's
-	bool interrupted = false; // since the last reading the window has lost the focus, or that gamepad was pulled out
+	// Whether he is there, if that has changed since the last reading: he goes and comes with the window's focus, and
+	// with that gamepad.
+	std::optional<bool> isThere;
 };
 
 // What is held now. A press that was over before anybody looked is reported once.

@@ -146,6 +146,7 @@ public:
 	void Take(const Sources &down, bool aiming);
 	void Tap(uint32_t button); // unless a change of it is waiting
 	void Tell(KPADStatus &sample);
+	bool IsHolding() const { return m_nHeld || !m_Changes.empty(); }
 	float TakeSeconds(); // of real time, since the last call
 
 private:
@@ -217,8 +218,9 @@ struct FedRead
 	int32_t status;
 };
 
-bool isAiming = false;
+bool isAiming = false, isSecondAiming = false;
 bool usesGamepad = false;
+bool isAway = false; // the first player; whoever presses something is back
 Hands first(CONTROLS), second(SECOND_CONTROLS);
 Stick secondPointer = {};
 std::deque<FedRead> fed[2];
@@ -281,7 +283,8 @@ KPADStatus ReadFirstPlayer()
 	if (down.any())
 		usesGamepad = (down >> FIRST_OF_PAD).any();
 	first.Take(down, isAiming);
-	if (input.interrupted && isAiming)
+	isAway = input.isThere ? !*input.isThere : isAway && down.none();
+	if (isAway && isAiming) // perhaps since a film, and play has only begun
 		first.Tap(KPADTwo); // which pauses
 
 	KPADStatus sample;
@@ -308,7 +311,7 @@ KPADStatus ReadFirstPlayer()
 // He neither walks nor turns: either stick moves his pointer, which stays where it is left.
 KPADStatus ReadSecondPlayer(const ConsoleGamepad &gamepad)
 {
-	const float way = SECOND_POINTER_SPEED * second.TakeSeconds();
+	const float seconds = second.TakeSeconds(), way = isSecondAiming ? SECOND_POINTER_SPEED * seconds : 0;
 	const Stick left = ShapeForAiming(GetLeftStick(gamepad)), right = ShapeForAiming(GetRightStick(gamepad));
 	const auto move = [way](float place, float push)
 	{ return std::clamp(place + std::clamp(push, -1.0f, 1.0f) * way, -1.0f, 1.0f); };
@@ -328,10 +331,11 @@ KPADStatus ReadSecondPlayer(const ConsoleGamepad &gamepad)
 void KPADReset()
 {
 	KPADSetAiming(false);
+	isSecondAiming = false;
 	first = Hands(CONTROLS);
 	second = Hands(SECOND_CONTROLS);
 	secondPointer = {};
-	usesGamepad = false;
+	usesGamepad = isAway = false;
 	for (auto &reads : fed)
 		reads.clear();
 }
@@ -355,6 +359,11 @@ void KPADSetAiming(bool aiming)
 		ConsoleHoldMouse(aiming);
 }
 
+void KPADSetSecondAiming(bool aiming)
+{
+	isSecondAiming = aiming;
+}
+
 uint32_t KPADReadEx(uint32_t channel, KPADStatus *samples, uint32_t most, int32_t *status)
 {
 	if (!fed[channel].empty())
@@ -370,10 +379,13 @@ uint32_t KPADReadEx(uint32_t channel, KPADStatus *samples, uint32_t most, int32_
 	*status = 0;
 	if (channel == 0)
 		samples[0] = ReadFirstPlayer();
-	else if (const std::optional<ConsoleGamepad> gamepad = ConsoleReadSecondGamepad())
-		samples[0] = ReadSecondPlayer(*gamepad);
+	else if (const std::optional<ConsoleGamepad> gamepad = ConsoleReadSecondGamepad(); gamepad || second.IsHolding())
+		samples[0] = ReadSecondPlayer(gamepad.value_or(ConsoleGamepad())); // pulled out, it first lets go of everything
 	else
+	{
+		secondPointer = {};
 		*status = -2;
+	}
 	return *status == 0;
 }
 

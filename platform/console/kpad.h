@@ -68,6 +68,8 @@ void KPADReset(); // nothing is held, and nothing that was fed is left
 // stick rests, and what would walk is the directional pad.
 void KPADSetAiming(bool aiming);
 
+void KPADSetSecondAiming(bool aiming); // only then do the second player's sticks move his pointer
+
 char KPADGetKeyLabel(char key); // what the player's keyboard has where an American one has this capital letter
 bool KPADUsesGamepad();         // the first player has pressed something there last, and not on keys or mouse
 

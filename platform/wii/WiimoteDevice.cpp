@@ -176,6 +176,9 @@ bool WiimoteDevice::TrackConnection(int32_t status)
 
 void WiimoteDevice::ProcessSecondRemote()
 {
+	const bool playing = !m_bCursorShown && m_bSecondJoined;
+	const bool aims = playing && m_bReticlesShown && !m_bRadialMenuOpen;
+	KPADSetSecondAiming(aims);
 	const int32_t status = m_Second.Read(1);
 	if (!m_bPastStartScreen)
 		return;
@@ -193,7 +196,6 @@ void WiimoteDevice::ProcessSecondRemote()
 	if (m_Second.count == 0)
 		return;
 
-	const bool aims = m_bSecondJoined && m_bReticlesShown && !m_bRadialMenuOpen;
 	if (aims)
 	{
 		m_Second.ProcessGestures();
@@ -204,11 +206,10 @@ void WiimoteDevice::ProcessSecondRemote()
 	const KPADStatus &sample = m_Second.samples[0];
 	const bool pressed = !sample.released;
 	const int32_t input = FindInput(pressed ? sample.pressed : sample.released);
-	const bool playing = !m_bCursorShown && m_bSecondJoined;
 	if (input == WIIMOTE_A && pressed && m_bSecondMayJoin && !m_bSecondJoined && m_Main.samples[0].hasNunchuk)
 		Queue("app.sjoi(1)");
 	else if (!pressed || (input == WIIMOTE_HOME && !IsInMode(MODE_START_SCREEN)) || (input == WIIMOTE_UP && playing) ||
-	         (input == WIIMOTE_B && playing && aims))
+	         (input == WIIMOTE_B && aims))
 		ProcessButton(m_Second, input, pressed);
 }
 

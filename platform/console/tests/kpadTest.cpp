@@ -28,6 +28,12 @@ protected:
 		KPADReset();
 	}
 
+	static void TellOfWindow(SDL_WindowEventID change)
+	{
+		SDL_Event event = {.window = {.type = SDL_WINDOWEVENT, .event = uint8_t(change)}};
+		SDL_PushEvent(&event);
+	}
+
 	static KPADStatus Read()
 	{
 		KPADStatus sample;
@@ -143,27 +149,65 @@ TEST_F(Remote, WhatWasPressedWithTheShiftKeepsItsMeaning)
 	EXPECT_EQ(Read().released, KPADLeanLeft);
 }
 
-TEST_F(Remote, LosingFocusOrGamepadPausesOnceAndTheSecondGamepadKeepsItsPlayer)
+TEST_F(Remote, PlayIsPausedWhileNobodyIsThere)
 {
-	std::optional<TestGamepad> firstPad(std::in_place);
-	TestGamepad secondPad;
-	KPADSetAiming(true);
+	std::optional<TestGamepad> gamepad(std::in_place);
 	Read();
-	SDL_Event focusLost = {.window = {.type = SDL_WINDOWEVENT, .event = SDL_WINDOWEVENT_FOCUS_LOST}};
-	SDL_PushEvent(&focusLost);
-	EXPECT_EQ(ReadChanges(1), "+100 ");
-	firstPad.reset();
-	EXPECT_EQ(ReadChanges(3), "-100 -0 -0 ");
+	KPADSetAiming(true);
+	PushClick(SDL_BUTTON_LEFT, true);
+	EXPECT_EQ(ReadChanges(1), "+400 ");
+	TellOfWindow(SDL_WINDOWEVENT_FOCUS_LOST); // and the button goes up over another window
+	EXPECT_EQ(ReadChanges(2), "-400 +100 ");
+	KPADSetAiming(false);
+	EXPECT_EQ(ReadChanges(2), "-100 -0 ");
 
-	secondPad.Press(SDL_CONTROLLER_BUTTON_A, true);
-	secondPad.Push(SDL_CONTROLLER_AXIS_LEFTX, 32767);
-	EXPECT_EQ(Read().pressed, 0u);
-	ConsoleClock::Advance(50);
+	KPADSetAiming(true); // a film has ended, say
+	EXPECT_EQ(ReadChanges(1), "+100 ");
+	KPADSetAiming(false);
+	TellOfWindow(SDL_WINDOWEVENT_FOCUS_GAINED);
+	Read();
+	KPADSetAiming(true);
+	EXPECT_EQ(ReadChanges(1), "-0 ");
+
+	gamepad.reset();
+	EXPECT_EQ(ReadChanges(1), "+100 ");
+	KPADSetAiming(false);
+	Read();
+	PushKey(SDL_SCANCODE_RETURN, true); // he goes on with the keys
+	PushKey(SDL_SCANCODE_RETURN, false);
+	EXPECT_EQ(ReadChanges(2), "+800 -800 ");
+	KPADSetAiming(true);
+	EXPECT_EQ(ReadChanges(1), "-0 ");
+}
+
+TEST_F(Remote, TheSecondGamepadKeepsItsPlayerAndLetsGoWhenItIsPulledOut)
+{
+	std::optional<TestGamepad> firstPad(std::in_place), secondPad(std::in_place);
+	Read();
+	firstPad.reset();
+	Read();
 	KPADStatus sample;
 	int32_t status;
-	ASSERT_EQ(KPADReadEx(1, &sample, 1, &status), 1u);
-	EXPECT_EQ(sample.pressed, KPADA);
+	const auto readSecond = [&]
+	{
+		Read();
+		ConsoleClock::Advance(50);
+		return KPADReadEx(1, &sample, 1, &status);
+	};
+	secondPad->Push(SDL_CONTROLLER_AXIS_LEFTX, 32767);
+	secondPad->Push(SDL_CONTROLLER_AXIS_TRIGGERRIGHT, 32767);
+	ASSERT_EQ(readSecond(), 1u);
+	EXPECT_EQ(sample.pressed, KPADB);
+	EXPECT_EQ(sample.x, 0) << "he has nothing to aim yet";
+	KPADSetSecondAiming(true);
+	readSecond();
 	EXPECT_FLOAT_EQ(sample.x, 0.1f);
+
+	secondPad.reset();
+	ASSERT_EQ(readSecond(), 1u);
+	EXPECT_EQ(sample.released, KPADB);
+	EXPECT_EQ(readSecond(), 0u);
+	EXPECT_EQ(status, -2);
 }
 
 } // namespace
