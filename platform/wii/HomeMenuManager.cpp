@@ -235,7 +235,9 @@ void HomeMenuManager::Update()
 	if (!m_bLoaded || gBaseApp->GetMode() != MODE_HOME_MENU)
 		return; // the application opens or leaves it with the next frame
 	const int32_t before = HBMGetSelectBtnNum();
-	const int32_t choice = HBMCalc(gWiimoteDevice->GetKPADStatus(0));
+	int32_t choice = HBMCalc(gWiimoteDevice->GetKPADStatus(0));
+	if (gWiimoteDevice->GetKPADStatus(1).pressed == KPADHome)
+		choice = HBMClose; // the second player, who may have opened it
 	if (choice < 0)
 	{
 		if (HBMGetSelectBtnNum() != before)

@@ -83,6 +83,14 @@ TEST_F(HomeMenu, TheSoundPageComesBackAsItWas)
 	Run("optionssound.rspk(cyon)");
 }
 
+TEST_F(HomeMenu, TheSecondPlayerClosesItToo)
+{
+	Open();
+	KPADFeed(1, {{.pressed = KPADHome}});
+	Wait(50);
+	EXPECT_EQ(app.GetAppMode(), eHALVECS_MAIN_MENU);
+}
+
 TEST_F(HomeMenu, ALevelsMusicGoesOnAfterwards)
 {
 	gAudioManager->PlayMusic("mus_menu_trailer", 0, 1, 1, 0);
