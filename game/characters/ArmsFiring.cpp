@@ -26,7 +26,6 @@ constexpr float WIDEST_CONE_DEGREES = 9; // to each side, at an accuracy of 0
 constexpr float LEAST_RECOIL_ACCURACY = 0.3f;
 constexpr float EASY_ACCURACY_BONUS = 0.15f;
 constexpr float SHOT_BEHIND_MUZZLE = 5; // where a shot begins, so that it hits what the muzzle touches
-constexpr float AHEAD_OF_PLAYER = 25;   // where the second player's does: he rides along with the first
 constexpr float MELEE_REACH = 55, MELEE_RADIUS = 5;
 constexpr KRAbsoluteTime STREAK_LENGTH(10'000);
 
@@ -93,8 +92,9 @@ void Arms::PullTrigger(WeaponNode &weapon)
 		m_Man.ExecuteCommand(COMMAND_RELOAD);
 		return;
 	}
-	if ((!m_Man.GetCarrier() && !CanFireWeapon()) ||
-	    !weapon.PullTrigger(m_Man.GetPhysicsSlot(), gTimeManager->GetGameTime()))
+	const SkinnedCharacterNode *firstPlayer = GetFirstPlayer(); // from whose eyes the second one's shots come
+	const int32_t ignoreSlot = firstPlayer ? firstPlayer->GetPhysicsSlot() : m_Man.GetPhysicsSlot();
+	if ((!m_Man.GetCarrier() && !CanFireWeapon()) || !weapon.PullTrigger(ignoreSlot, gTimeManager->GetGameTime()))
 		return;
 
 	if (strikes)
@@ -219,10 +219,9 @@ void Arms::GetFiringData(FireData &shot, bool applyRecoil, WeaponNode *mountedGu
 	shot.muzzleMatrix = eyes ? eyes->GetFirstPerson().GetAttachMatrix() : weapon->GetTransform();
 	shot.muzzleMatrix.SetPos(TransformPoint(mode.vLaunchPoint, shot.muzzleMatrix));
 	const KRVECTOR3 from = eyes ? eyes->GetFirstPerson().GetShootingPos() : shot.muzzleMatrix.GetPos();
-	const float ahead = !eyes ? -SHOT_BEHIND_MUZZLE : eyes != &m_Man ? AHEAD_OF_PLAYER : 0;
 
 	shot.vTarget = {};
-	shot.vLaunchPos = from + direction * (ahead + 1);
+	shot.vLaunchPos = from + direction * (eyes ? 1 : 1 - SHOT_BEHIND_MUZZLE);
 	shot.vVelocity = direction * Length(mode.vVelocity);
 	shot.pShooter = &m_Man;
 	shot.dwSideMask = m_Man.GetTeam() ? m_Man.GetTeam()->GetSide() : 0;

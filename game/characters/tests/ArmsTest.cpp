@@ -1,6 +1,8 @@
 #include "engine/foundation/Random.h"
+#include "engine/scene/level/Environment.h"
 #include "game/characters/tests/CombatScene.h"
 #include "game/weapons/projectiles/AmmunitionNode.h"
+#include "platform/wii/WiimoteDevice.h"
 
 #include <algorithm>
 #include <tuple>
@@ -356,6 +358,29 @@ TEST_F(ArmedMan, TheBulletGoesWhereTheReticleIsNearAndFar)
 			EXPECT_NEAR(target.hit->z, underReticle.z, metres > 2 ? 6 : 0.2f); // it drops a hand's breadth at most
 			delete &target;
 		}
+}
+
+TEST_F(ArmedMan, TheSecondPlayerShootsPastTheFirstButNotThroughTheDoorBeforeHim)
+{
+	const Man &player = AddArmedPlayer(), &enemy = AddEnemy("enemy", {300, 0, 0});
+	Man &mate = AddCharacter("holt_0", "mate", NO_TEAM, {0, 200, 0});
+	mate.SetTeam(PLAYER_TEAM, 3);
+	Arm(mate, "rifle_m16");
+	gEnvironment->SetLevelActive(true);
+	gWiimoteDevice->m_bSecondJoined = true;
+	const auto fire = [&]
+	{
+		Run(0.5f);
+		GetView().FieldRedraw();
+		Hold(mate, COMMAND_ATTACK, 0.1f);
+		Run(0.3f);
+		EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
+		return enemy.GetWounds().GetHealth();
+	};
+	const int32_t health = fire();
+	EXPECT_LT(health, FULL_HEALTH);
+	AddWall({20, -100, 0}, {22, 100, 100});
+	EXPECT_EQ(fire(), health);
 }
 
 TEST_F(ArmedMan, ABrainsShotsStrayInAConeThatRecoilWidens)
