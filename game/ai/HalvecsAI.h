@@ -29,7 +29,8 @@ public:
 	void SetCharacter(SkinnedCharacterNode &character); // once, before anything else
 	SkinnedCharacterNode &GetCharacter() const { return *m_pCharacter; }
 	bool IsActive() const { return m_bActive; }
-	void Deactivate() { m_bActive = false; } // for good
+	void Activate() { m_bActive = true; } // when the second player has given him back
+	void Deactivate() { m_bActive = false; }
 
 	bool Refresh(KRAbsoluteTime now);                // one think; false when he cannot
 	KRAbsoluteTime GetNow() const { return m_tNow; } // of the last think that has ended

@@ -154,8 +154,10 @@ public:
 	// ---- Ladders, cover and paths (SkinnedCharacterNodeMounting.cpp)
 	bool StartGetOnLadder(const char *name);    // false when he is too busy, or it is full or none
 	void FinishGetOnLadder(LadderNode &ladder); // at its nearer end
+	void LetGoOfLadder();
 	void DetachFrom() override { DetachFrom(true); }
 	void DetachFrom(bool placeAtExit);
+	KRVECTOR3 GetPlaceOnFoot() const; // where he stands, or would if he left what he rides on or climbs
 	CoverPoint *GetCoverPoint() const { return m_pCoverPoint; } // that he has claimed, or null
 	void SelectCoverPoint(CoverPoint *point);
 	void UnselectCover() { SelectCoverPoint(nullptr); }

@@ -90,10 +90,6 @@ void SkinnedCharacterNode::RideWithPlayer()
 	// the view and the first player's hands.
 	if (!IsPlayer())
 		gHalvecsApp->SecondaryJoin(true);
-	if (HalvecsAI *brain = GetAI())
-		brain->Deactivate();
-	UnregisterPhysics();
-	SetFlag(NODE_ANSWERS_SWEEPS, false);
 	if (WeaponNode *weapon = m_Arms.GetEquippedWeapon())
 		weapon->SetVisible(false);
 

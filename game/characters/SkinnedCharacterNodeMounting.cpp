@@ -7,6 +7,7 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/CoverPointManager.h"
 #include "game/tactics/Tactic.h"
+#include "game/vehicles/GroundVehicleNode.h"
 
 namespace
 {
@@ -74,6 +75,14 @@ void SkinnedCharacterNode::LeaveLadderAtItsEnds()
 		m_Controls.InputGetOffLadder(false);
 }
 
+// Wherever on it he is, or on his way to it
+void SkinnedCharacterNode::LetGoOfLadder()
+{
+	for (LadderNode *ladder : {m_pLadder.Get(), m_pLadderPending.Get()})
+		if (ladder)
+			ladder->CharacterGetsOff(this);
+}
+
 // ---- Whatever carries him
 
 void SkinnedCharacterNode::DetachFrom(bool placeAtExit)
@@ -81,6 +90,13 @@ void SkinnedCharacterNode::DetachFrom(bool placeAtExit)
 	m_Seat.Leave(placeAtExit);
 	CharacterBody::DetachFrom();
 	SetLowerBodyVisible(true);
+}
+
+KRVECTOR3 SkinnedCharacterNode::GetPlaceOnFoot() const
+{
+	if (const GroundVehicleNode *vehicle = m_Seat.GetMyVehicle())
+		return TransformPoint(vehicle->GetSeatOffset(), vehicle->GetTransform());
+	return m_Footing.m_vRestorePos ? *m_Footing.m_vRestorePos + HIP_ABOVE_FEET : GetPos();
 }
 
 // ---- Cover

@@ -104,7 +104,7 @@ void VehicleSeat::Leave(bool placeAtExit)
 	GroundVehicleNode *vehicle = GetMyVehicle();
 	if (!vehicle)
 		return;
-	const KRVECTOR3 exit = TransformPoint(vehicle->GetSeatOffset(), vehicle->GetTransform());
+	const KRVECTOR3 exit = m_Man.GetPlaceOnFoot();
 	const float yaw = GetYaw(m_Man.GetLookDirection()) + 90; // at a yaw of 0 he faces -Y
 	const VehicleMount *mount = GetMyMount();
 	const bool isInHatch = mount && (mount->nType == MOUNT_TURRET || mount->nType == MOUNT_TANK);

@@ -4,7 +4,6 @@
 #include "engine/foundation/Random.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/level/KRSceneContainer.h"
-#include "engine/scene/nodes/LadderNode.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/TacticCode.h"
@@ -26,9 +25,7 @@ void LetGo(SkinnedCharacterNode &man)
 {
 	man.SetTimeScale(1);
 	man.GetVoice().StopVoice();
-	for (LadderNode *ladder : {man.m_pLadder.Get(), man.m_pLadderPending.Get()})
-		if (ladder)
-			ladder->CharacterGetsOff(&man);
+	man.LetGoOfLadder();
 	if (man.GetCarrier())
 		man.DetachFrom(false);
 }
@@ -68,15 +65,15 @@ void Wounds::GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacker, bool wasCon
 {
 	if (!m_Man.IsOnPlayerSide() || m_Man.IsPlayer())
 		m_Health.m_nHealth = DEAD_HEALTH;
-	else if (wasConscious && m_Man.IsInPlayerTeam())
+	if (wasConscious && m_Man.IsInPlayerTeam() && &m_Man != gHalvecsApp->GetLocalPlayer())
 		gHalvecsApp->ReportMateDown(m_Man);
+	if (gHalvecsApp->GetActiveSquadmate() == &m_Man)
+		gHalvecsApp->SquadmateDown(); // before he is counted, or he would be one with the first player
 
 	if (IsDead())
 		HandleDeath(attacker);
 	else if (m_Man.IsInPlayerTeam())
 		gGameData->GetPlatoon().SetCriticalHalvecByID(m_Man.GetTeamMember());
-	if (gHalvecsApp->GetActiveSquadmate() == &m_Man)
-		gHalvecsApp->SquadmateDown();
 
 	LetGo(m_Man);
 	ChooseSideToFall(m_Man);

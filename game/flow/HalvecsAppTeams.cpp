@@ -1,9 +1,11 @@
 #include "game/flow/HalvecsApp.h"
 
+#include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRScan.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
+#include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/TacticCode.h"
 #include "game/ai/squads/Team.h"
@@ -33,30 +35,56 @@ constexpr struct
                 {"militia", SIDE_PLAYER | SIDE_NORTHERN_AND_RADICAL},
                 {"civilian", 0}};
 
-void TakeOutOfSight(BoneNode &node)
+void SetSeen(SkinnedCharacterNode &mate, bool seen)
 {
-	node.SetNotRendered(true);
-	node.UnregisterPhysics();
+	mate.SetNotRendered(!seen);
+	mate.SetFlag(NODE_ANSWERS_SWEEPS, seen);
+	for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY, SLOT_FRAG, SLOT_SMOKE})
+		if (WeaponNode *weapon = mate.GetArms().GetWeapon(slot))
+			weapon->SetNotRendered(!seen);
+	if (WeaponNode *weapon = mate.GetArms().GetWeaponInHand())
+		weapon->SetVisible(seen);
 }
 
-// The second player is only a reticle in the first one's view: his soldier leaves the field.
+// The second player is only a reticle in the first one's view: his soldier leaves the field, and lets go of all that
+// his brain has held there.
 void HandToSecondPlayer(SkinnedCharacterNode &mate)
 {
+	mate.DetachFrom(); // also from a vehicle's seat
+	mate.LetGoOfLadder();
+	mate.UnselectCover();
 	if (HalvecsAI *brain = mate.GetAI())
 	{
-		if (brain->GetTacticType() == TACTIC_FIND) // or the gun that he was sent to would be kept for him for ever
-		{
-			brain->DemandTactic(TACTIC_HOLD);
-			brain->DecideTactic(brain->GetNow());
-		}
+		brain->ReleaseTrigger();
+		brain->StopMovingToDestination();
+		brain->SetFollowing(true);
+		brain->ForceTactic(TACTIC_NONE); // the last one gives back the gun that it was bound for
 		brain->Deactivate();
 	}
-	mate.DetachFrom(); // also from a vehicle's seat
+	mate.SetNewAnimState(STATE_IDLE, 0);
+	mate.SetFloating(true); // the first one may climb, and his own feet are nowhere
+	mate.UnregisterPhysics();
+	SetSeen(mate, false);
 	mate.GetIdentity().m_nCharacterFlags |= CHARACTER_PLAYER;
-	mate.SetFlag(NODE_ANSWERS_SWEEPS, false);
-	TakeOutOfSight(mate);
+	gAIManager->RemoveNodeFromTargetLists(&mate); // or they would aim at where he rides
+}
+
+// He is beside the first player again, dead or alive. They come apart by themselves.
+void ReturnToField(SkinnedCharacterNode &mate, const SkinnedCharacterNode *player)
+{
+	mate.GetIdentity().m_nCharacterFlags &= ~CHARACTER_PLAYER;
+	SetSeen(mate, true);
+	mate.SetFloating(false);
+	mate.RegisterPhysics(OBJECT_CHARACTER);
 	if (WeaponNode *weapon = mate.GetArms().GetEquippedWeapon())
-		TakeOutOfSight(*weapon);
+		weapon->CeaseFire();
+	if (player)
+	{
+		mate.SetScene(player->GetScene());
+		mate.Drop(RotationZ(Radians(player->GetYaw())) * Translation(player->GetPlaceOnFoot()));
+	}
+	if (HalvecsAI *brain = mate.GetAI())
+		brain->Activate();
 }
 
 void MakeMateSpeak(const HalvecsApp &app, int32_t line, int32_t slot = 1)
@@ -71,11 +99,19 @@ void ProtectPlayer(HalvecsApp &app, Arguments in)
 		player->GetWounds().BeAGod(in.Boolean(0));
 }
 
-template <void (HalvecsApp::*TELL)(bool)>
-void ReportSecondRemote(HalvecsApp &app, Arguments in)
+void SecondRemoteJoins(HalvecsApp &app, Arguments in)
 {
 	if (app.GetActiveSquadmate())
-		(app.*TELL)(in.Boolean(0));
+		app.SecondaryJoin(in.Boolean(0));
+}
+
+void SecondRemoteIsThere(HalvecsApp &app, Arguments in)
+{
+	if (!app.GetActiveSquadmate())
+		return;
+	if (!in.Boolean(0))
+		app.SecondaryJoin(false);
+	app.OfferSquadmate(in.Boolean(0));
 }
 } // namespace
 
@@ -171,8 +207,10 @@ void HalvecsApp::SecondaryJoin(bool join)
 {
 	if (!m_pEnvironment->IsLevelActive())
 		return;
-	if (join && m_pActiveSquadmate)
-		HandToSecondPlayer(*GetActiveSquadmate());
+	if (SkinnedCharacterNode *mate = GetActiveSquadmate(); mate && join)
+		HandToSecondPlayer(*mate);
+	else if (mate && mate->IsPlayer())
+		ReturnToField(*mate, GetLocalPlayer());
 	gWiimoteDevice->m_bSecondJoined = join;
 	UpdateHUD();
 }
@@ -183,8 +221,11 @@ void HalvecsApp::OfferSquadmate(bool offer)
 	UpdateHUD();
 }
 
+// Others find his body, and the corpsman carries it off.
 void HalvecsApp::SquadmateDown()
 {
+	if (SkinnedCharacterNode *mate = GetActiveSquadmate(); mate && mate->IsPlayer())
+		ReturnToField(*mate, GetLocalPlayer());
 	m_pActiveSquadmate = nullptr;
 	OfferSquadmate(false);
 }
@@ -199,8 +240,8 @@ std::optional<int32_t> HalvecsApp::RunTeamWord(const char *word, Arguments given
 	    {"speak", ANY,
 	     [](auto &app, Arguments in) { MakeMateSpeak(app, in.Integer(0, LINE_RANDOM), in.Integer(1, 1)); }},
 	    {"wgod", Exactly(1, REFUSE), CALL<ProtectPlayer>},
-	    {"sjoin", Exactly(1, REFUSE), CALL<ReportSecondRemote<&HalvecsApp::SecondaryJoin>>},
-	    {"spower", Exactly(1, REFUSE), CALL<ReportSecondRemote<&HalvecsApp::OfferSquadmate>>},
+	    {"sjoin", Exactly(1, REFUSE), CALL<SecondRemoteJoins>},
+	    {"spower", Exactly(1, REFUSE), CALL<SecondRemoteIsThere>},
 	};
 	return RunWord(WORDS, *this, word, given);
 }

@@ -5,6 +5,7 @@
 #include "engine/scene/level/Environment.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/characters/CharacterVoice.h"
+#include "game/characters/TeamMembers.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponNode.h"
@@ -75,7 +76,7 @@ bool BreakTheCrates(ScriptedPlayer &he)
 std::vector<SkinnedCharacterNode *> GetMates()
 {
 	std::vector<SkinnedCharacterNode *> mates = ScriptedPlayer::GetPeople(SIDE_PLAYER);
-	std::erase_if(mates, [](const auto *man) { return !man->IsInPlayerTeam() || !man->GetAI(); });
+	std::erase_if(mates, [](const auto *man) { return !man->IsInPlayerTeam() || !CanTakeOrders(*man); });
 	return mates;
 }
 

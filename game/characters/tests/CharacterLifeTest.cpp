@@ -1,6 +1,7 @@
 #include "engine/files/Asset.h"
 #include "engine/files/TextReader.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
+#include "engine/scene/level/Environment.h"
 #include "engine/scene/nodes/LadderNode.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
@@ -280,9 +281,18 @@ TEST_F(CharacterLife, TheSecondPlayersManRidesAlongUntouchable)
 	SkinnedCharacterNode &player = AddPlayer();
 	SkinnedCharacterNode &mate = AddCharacter("holt_0", "holt", NO_TEAM, {0, 500, 0});
 	mate.SetTeam(PLAYER_TEAM, 3);
+	gEnvironment->SetLevelActive(true);
 	gWiimoteDevice->m_bSecondJoined = true;
 	Hold(player, COMMAND_MOVE_FORWARD, 1);
 	EXPECT_GT(player.GetPos().x, 50);
 	EXPECT_LT(Distance(mate.GetPos(), player.GetPos()), 3);
 	EXPECT_FALSE(mate.HasPhysics() || mate.HasFlag(NODE_ANSWERS_SWEEPS));
+
+	for (const float way : {500, -500}) // up a ladder and down
+	{
+		player.SetFloating(way > 0);
+		player.Move(WORLD_UP * way);
+		Run(2);
+		EXPECT_EQ(mate.GetWounds().GetHealth(), FULL_HEALTH);
+	}
 }

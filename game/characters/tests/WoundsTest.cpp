@@ -4,6 +4,7 @@
 #include "engine/foundation/Random.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
+#include "engine/scene/level/Environment.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/TacticCode.h"
 #include "game/characters/CharacterVoice.h"
@@ -333,6 +334,21 @@ TEST_F(WoundedMan, AMateLiesWoundedAndTheSecondLosesTheMap)
 	EXPECT_FALSE(gGameData->HasMapFailed());
 
 	second.GetWounds().SetHealthLevel(0);
+	EXPECT_TRUE(gGameData->HasMapFailed());
+}
+
+TEST_F(WoundedMan, TheSecondPlayersManIsLostLikeAnyOther)
+{
+	AddPlayer();
+	Man &first = AddMate("first", {0, 100, 0});
+	AddMate("second", {0, 200, 0});
+	Man &third = AddMate("third", {0, 300, 0});
+	gEnvironment->SetLevelActive(true);
+	app.SecondaryJoin(true);
+	ASSERT_TRUE(third.IsPlayer());
+	first.GetWounds().SetHealthLevel(0);
+	EXPECT_FALSE(gGameData->HasMapFailed());
+	third.GetWounds().SetHealthLevel(0);
 	EXPECT_TRUE(gGameData->HasMapFailed());
 }
 

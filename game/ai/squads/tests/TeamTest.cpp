@@ -313,6 +313,27 @@ TEST(Team, WhatOneHasSeenThoseInEarshotKnow)
 	EXPECT_FALSE(squad.team.AnyOtherMemberAwareOfThreats(&squad.second));
 }
 
+TEST(Team, TheSecondPlayersManIsInTheFieldAgainWhenHisGamepadGoesOrHeDies)
+{
+	for (const char *end : {"app.spow(0)", "third.die()"})
+	{
+		FourMen squad;
+		gEnvironment->SetLevelActive(true);
+		FourMen::Command("app.sjoi(1)");
+		gWiimoteDevice->m_bSecondJoined = true;
+		squad.Hold(squad.player, COMMAND_MOVE_FORWARD, 2);
+		ASSERT_TRUE(squad.third.IsNotRendered());
+		squad.third.ExecuteCommand(COMMAND_ATTACK);
+
+		FourMen::Command(end);
+		squad.Run(1);
+		EXPECT_FALSE(squad.third.IsPlayer() || squad.third.IsNotRendered() || squad.third.IsFloating()) << end;
+		EXPECT_FALSE(squad.third.GetArms().HasTriggerDown());
+		EXPECT_LT(Distance(squad.third.GetPos(), squad.player.GetPos()), 80) << end;
+		EXPECT_TRUE(squad.third.HasPhysics() && squad.third.GetAI()->IsActive()) << end;
+	}
+}
+
 TEST(Team, ASecondRemoteTakesOverTheLastMate)
 {
 	FourMen squad;
