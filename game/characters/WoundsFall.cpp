@@ -75,6 +75,8 @@ void Wounds::GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacker, bool wasCon
 	else if (m_Man.IsInPlayerTeam())
 		gGameData->GetPlatoon().SetCriticalHalvecByID(m_Man.GetTeamMember());
 
+	if (Team *team = m_Man.GetTeam())
+		team->LeaveChoice(m_Man.GetTeamMember());
 	LetGo(m_Man);
 	ChooseSideToFall(m_Man);
 	m_Man.DoInputAnimStateDesired(REQUEST_DIE);

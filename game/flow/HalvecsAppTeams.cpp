@@ -66,6 +66,7 @@ void HandToSecondPlayer(SkinnedCharacterNode &mate)
 	mate.UnregisterPhysics();
 	SetSeen(mate, false);
 	mate.GetIdentity().m_nCharacterFlags |= CHARACTER_PLAYER;
+	mate.GetTeam()->LeaveChoice(mate.GetTeamMember());
 	gAIManager->RemoveNodeFromTargetLists(&mate); // or they would aim at where he rides
 }
 

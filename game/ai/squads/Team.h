@@ -152,6 +152,7 @@ public:
 	// ---- Choosing mates, and orders to those chosen (TeamOrders.cpp). `keep` is the slot of him who chooses.
 	bool SelectMember(int32_t slot, int32_t keep, bool toggle); // these two: whether they are selected now
 	bool SelectAllMembers(int32_t keep, bool toggle);
+	void LeaveChoice(int32_t slot); // he can obey no longer; if he was the only one, all others are selected
 	bool IsSelected(int32_t slot) const { return GetSlot(slot).bSelected; }
 	KRAbsoluteTime GetSelectTime(int32_t slot) const { return GetSlot(slot).tSelected; }
 	KRAbsoluteTime GetLastSelectTime() const { return m_tLastSelect; }

@@ -155,6 +155,15 @@ bool Team::SelectAllMembers(int32_t keep, bool toggle)
 	return true;
 }
 
+void Team::LeaveChoice(int32_t slot)
+{
+	const auto obeys = [this](const SkinnedCharacterNode *mate)
+	{ return CanTakeOrders(*mate) && IsSelected(GetIndexInTeam(mate)); };
+	if (IsSelected(slot) && std::ranges::none_of(GetMembers(), obeys))
+		for (Slot &other : m_aSlots)
+			other.bSelected = true;
+}
+
 // ---- Orders about a place or an enemy
 
 void Team::OrderGoTo(const LookedAt &place)

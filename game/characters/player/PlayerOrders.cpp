@@ -54,8 +54,10 @@ void PlayerOrders::InputSelectTeammate(float pressed, int32_t slot)
 {
 	Team *squad = GetSquadToOrder();
 	const SkinnedCharacterNode *mate = squad ? squad->GetMember(slot) : nullptr;
-	if (pressed <= 0 || !mate || !mate->IsConscious())
+	if (pressed <= 0 || !mate)
 		return;
+	if (!mate->IsConscious() || gHalvecsApp->IsActiveSquadmate(mate))
+		return m_Man.ShowGameMessage("you_cant_do_that");
 	const KRAbsoluteTime now = m_Man.GetLastUpdateTime();
 	KRAbsoluteTime &nextCall = m_tTeammateSelect;
 	const bool justCalled = squad->GetSelectTime(slot) + NAME_CALL >= now;

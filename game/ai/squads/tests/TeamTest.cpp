@@ -313,6 +313,22 @@ TEST(Team, WhatOneHasSeenThoseInEarshotKnow)
 	EXPECT_FALSE(squad.team.AnyOtherMemberAwareOfThreats(&squad.second));
 }
 
+TEST(Team, WhenNobodyWhomThePlayerHasChosenCanObeyAllOthersDo)
+{
+	for (const char *loss : {"app.sjoi(1)", "third.die()"})
+	{
+		FourMen squad;
+		gEnvironment->SetLevelActive(true);
+		squad.Choose({3});
+		FourMen::Command(loss);
+		squad.team.OrderGoTo({{500, 0, 0}, &squad.GetScene()});
+		EXPECT_EQ(squad.WhoHas(ORDER_GO_TO), "12") << loss;
+		squad.player.ExecuteCommand(COMMAND_SELECT_MATE_3);
+		squad.team.OrderFlank({{500, 0, 0}, &squad.GetScene()});
+		EXPECT_EQ(squad.WhoHas(ORDER_FLANK), "12") << loss;
+	}
+}
+
 TEST(Team, TheSecondPlayersManIsInTheFieldAgainWhenHisGamepadGoesOrHeDies)
 {
 	for (const char *end : {"app.spow(0)", "third.die()"})
