@@ -218,6 +218,11 @@ void GameData::EndLevel()
 
 void GameData::AdvanceLevel()
 {
+	if (m_bSingleScene) // no campaign goes on behind it, and none has ended
+	{
+		gCommander->AddEvent("app.mainmenu()");
+		return;
+	}
 	CampaignPosition &position = m_State.progress.position;
 	const bool missionOver = IsEndOfMission();
 	position.map = 0;

@@ -238,7 +238,10 @@ TEST_F(Campaign, ASceneOutsideItIsNeverSavedAndRestartsByLoading)
 	EXPECT_EQ(Campaigner::Describe(), atStart);
 	EXPECT_TRUE(AreLightsOn());
 
-	PlayOn(game, [] {});
+	game.PutAsset("txt", "german", "Key\tText\ngui_movie_end_game_news\tOpeningMovie\n");
+	game.Run("app.language(german)");
+	PlayOn(game, [&] { EXPECT_NE(game.app.GetAppMode(), eHALVECS_GAME_COMPLETED) << "the campaign's film"; });
+	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_MAIN_MENU);
 	EXPECT_TRUE(ReadSave() == save);
 	EXPECT_FALSE(gDossier->IsCampaignCompleted());
 
