@@ -147,9 +147,7 @@ void CheckNamed(Level &level, const Things &things, std::set<std::string> &names
 	for (const auto &thing : things)
 	{
 		CheckPlace(level, thing, thing.name, thing.position);
-		if (!IsAddress(thing.name))
-			level.Blame(thing.line,
-			            Quoted(thing.name) + " must begin with a small letter, and hold only letters, digits and _");
+		CheckAddress(level, thing.line, thing.name);
 		if (!names.insert(thing.name).second)
 			level.Blame(thing.line, "the name " + Quoted(thing.name) + " is taken");
 	}
@@ -159,9 +157,9 @@ void CheckNamed(Level &level, const Things &things, std::set<std::string> &names
 void ClearFloors(Level &level)
 {
 	constexpr float THROUGH_THE_FLOOR = 0.25f;
-	std::erase_if(level.props, [&](const Prop &prop) {
-		return prop.scattered && level.FindScene(prop.position + WORLD_UP * THROUGH_THE_FLOOR) != prop.scene;
-	});
+	std::erase_if(
+	    level.props, [&](const Prop &prop)
+	    { return prop.scattered && level.FindScene(prop.position + WORLD_UP * THROUGH_THE_FLOOR) != prop.scene; });
 }
 
 // Out on the hills heights count from the land.
@@ -187,6 +185,12 @@ bool IsAddress(const std::string &name)
 {
 	return !name.empty() && std::islower(static_cast<unsigned char>(name[0])) &&
 	       std::ranges::all_of(name, [](unsigned char letter) { return std::isalnum(letter) || letter == '_'; });
+}
+
+void CheckAddress(Level &level, int line, const std::string &name)
+{
+	if (!IsAddress(name))
+		level.Blame(line, Quoted(name) + " must begin with a small letter, and hold only letters, digits and _");
 }
 
 void FitTogether(Level &level)

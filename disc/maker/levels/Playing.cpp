@@ -1,5 +1,6 @@
 #include "disc/maker/levels/Playing.h"
 
+#include "disc/maker/levels/Reading.h"
 #include "engine/script/Commander.h"
 #include "game/ai/places/InfoPointManager.h"
 #include "game/ai/squads/Spawner.h"
@@ -49,6 +50,28 @@ void CheckSlot(Level &level, int32_t line, const Spawner &spawner, const std::ve
 			                      " is taken by " + Quoted(other->GetName()));
 }
 
+// Of a checkpoint that waits for enemies
+void CheckGroup(Level &level, int32_t line, const CheckpointNode &checkpoint)
+{
+	const uint32_t group = checkpoint.GetAwaitedGroup();
+	const auto isOfGroup = [group](const NodeLine &node)
+	{
+		const auto *spawner = FindHandler<Spawner>(node.name);
+		return spawner && spawner->GetCheckpoint() == group;
+	};
+	if (group != 0 && std::ranges::none_of(level.nodes, isOfGroup))
+		level.Blame(line, Quoted(checkpoint.GetName()) +
+		                      " waits for enemies, and no spawner has \"checkpoint=" + std::to_string(group) + '"');
+}
+
+// A level without a player has nothing to play, or his spawner has been forgotten.
+void CheckIsToLookAt(Level &level)
+{
+	for (const NodeLine &node : level.nodes)
+		if (node.className == "checkpoint" || (node.className == "spawner" && node.Says("team", "0")))
+			level.Blame(node.line, "the map lacks the player's spawner, with \"team=0 slot=0\"");
+}
+
 void CheckRefuges(Level &level, int32_t line)
 {
 	for (const auto &[flag, name] : {std::pair(INFO_RETREAT, "retreat"), std::pair(INFO_REFUGE, "refuge")})
@@ -67,6 +90,8 @@ void CheckPlay(Level &level)
 		if (!spawner)
 			continue;
 		const SpawnSettings &spawn = spawner->m_Spawn;
+		if (!spawn.sName.empty())
+			CheckAddress(level, node.line, spawn.sName);
 		if (!spawn.sName.empty() &&
 		    (!names.insert(spawn.sName).second || gCommander->FindCommandHandler(spawn.sName.c_str())))
 			level.Blame(node.line, "the name " + Quoted(spawn.sName) + " is taken");
@@ -77,13 +102,15 @@ void CheckPlay(Level &level)
 	}
 	const NodeLine *player = level.FindPlayer();
 	if (!player)
-		return;
+		return CheckIsToLookAt(level);
 
 	const uint32_t last = CheckCheckpoints(level, player->line);
 	for (const NodeLine &node : level.nodes)
 		if (const auto *trigger = FindHandler<TriggerNode>(node.name.c_str());
 		    trigger && trigger->m_Settings.dwCheckpoint > last)
 			level.Blame(node.line, "no player gets to checkpoint " + std::to_string(trigger->m_Settings.dwCheckpoint));
+		else if (const auto *checkpoint = FindHandler<CheckpointNode>(node.name))
+			CheckGroup(level, node.line, *checkpoint);
 	CheckRefuges(level, player->line);
 }
 

@@ -18,5 +18,6 @@ Level ReadLevel(const std::string &name, const std::string &file, const std::str
 // Fitting.cpp
 void FitTogether(Level &level);          // what can only be settled when all lines are read
 bool IsAddress(const std::string &name); // as scripts can spell it
+void CheckAddress(Level &level, int line, const std::string &name);
 
 } // namespace levels

@@ -110,8 +110,13 @@ Node *CreateNode(const NodeLine &line)
 }
 
 // The game would only leave the man out, or make a player or a coward of him.
-void CheckSpawner(Level &level, int32_t line, const SpawnSettings &spawn)
+void CheckSpawner(Level &level, int32_t line, const Spawner &spawner)
 {
+	const SpawnSettings &spawn = spawner.m_Spawn;
+	if (spawner.IsOfVehicle() && spawn.sName.empty())
+		level.Blame(line, "a vehicle needs a \"name\"");
+	if (!spawner.IsOfVehicle() && !spawner.IsOfAircraft() && spawn.nKind != SPAWN_CHARACTER)
+		level.Blame(line, "there is no kind " + std::to_string(spawn.nKind));
 	if (spawn.nKind != SPAWN_CHARACTER)
 		return;
 	if (spawn.nTeam < NO_TEAM || spawn.nTeam >= TEAMS)
@@ -205,7 +210,7 @@ void AddNode(Level &level, const NodeLine &line)
 			CheckNamed(level, line.line, setting);
 	}
 	if (const auto *spawner = dynamic_cast<const Spawner *>(node))
-		CheckSpawner(level, line.line, spawner->m_Spawn);
+		CheckSpawner(level, line.line, *spawner);
 	if (level.mistake.empty())
 		node->FinishLoading();
 }

@@ -172,7 +172,7 @@ void Spawner::CreateSpawn(bool now)
 		return; // a new checkpoint has replaced him while his replacement was waited for
 	if (m_Spawn.nKind == SPAWN_CHARACTER)
 		CreateSpawnCharacter(now);
-	else if (m_Spawn.nKind == SPAWN_AIR_STRIKE || m_Spawn.nKind == SPAWN_OTHER_AIR_STRIKE)
+	else if (IsOfAircraft())
 		CreateAirStrike(now);
 	else if (IsOfVehicle())
 		CreateSpawnVehicle(GetStrSpawnType(m_Spawn.nKind), now);

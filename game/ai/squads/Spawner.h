@@ -63,6 +63,8 @@ public:
 	void SpawnDied(Node *who);  // from what it has made: he has died, was taken prisoner or has fled
 	void CheckpointAdjust();    // a checkpoint begins
 
+	bool IsOfVehicle() const;
+	bool IsOfAircraft() const;
 	bool HasSpawned() const { return m_bSpawned; }
 	uint32_t GetCheckpoint() const { return m_Settings.dwCheckpoint; } // 0 for any
 	SkinnedCharacterNode *GetCharacter() const { return m_pCharacter.Get(); }
@@ -146,7 +148,6 @@ private:
 	void ShowCharacter(SkinnedCharacterNode &character);
 
 	// SpawnerVehicle.cpp
-	bool IsOfVehicle() const;
 	void ShowVehicle(GroundVehicleNode &vehicle);
 	void SendOffInConvoy();
 	void Warp();

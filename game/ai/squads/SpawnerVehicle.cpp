@@ -27,6 +27,11 @@ bool Spawner::IsOfVehicle() const
 	return GetStrSpawnType(m_Spawn.nKind) != NO_VEHICLE;
 }
 
+bool Spawner::IsOfAircraft() const
+{
+	return m_Spawn.nKind == SPAWN_AIR_STRIKE || m_Spawn.nKind == SPAWN_OTHER_AIR_STRIKE;
+}
+
 void Spawner::CreateSpawnVehicle(const char *kindName, bool now)
 {
 	if (m_pVehicle || m_Spawn.sName.empty())

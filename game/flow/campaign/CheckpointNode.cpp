@@ -84,6 +84,13 @@ CheckpointNode::Condition CheckpointNode::CheckConditions()
 	return SATISFIED;
 }
 
+bool CheckpointNode::IsAtHeight(float aboveNode) const
+{
+	const float bottom = m_Volume.nShape == BOX ? -m_Volume.vHalfSize.z : m_Volume.fBottom;
+	const float top = m_Volume.nShape == BOX ? m_Volume.vHalfSize.z : m_Volume.fTop;
+	return m_Volume.nShape == WHOLE_LEVEL || (aboveNode >= bottom && aboveNode <= top);
+}
+
 bool CheckpointNode::Test::Passes() const
 {
 	const int32_t value = gGameData->GetGameVariable(nVariable);

@@ -28,6 +28,8 @@ public:
 	Condition CheckConditions();
 
 	// The level editor
+	bool IsAtHeight(float aboveNode) const; // whether its volume holds somebody so high above it
+	uint32_t GetAwaitedGroup() const { return m_bWaitsForEnemies ? m_nEnemyGroup : 0; } // 0 for none
 	Node *Duplicate(const char *name, const KRVECTOR3 *offset, Node *target) override;
 	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override;
 	void Stretch(KRVECTOR3 amount) override;

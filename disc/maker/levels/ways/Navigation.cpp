@@ -13,6 +13,8 @@
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/places/InfoPointManager.h"
 #include "game/ai/places/PathManager.h"
+#include "game/characters/SkinnedCharacterNode.h"
+#include "game/flow/campaign/CheckpointNode.h"
 
 #include <algorithm>
 #include <map>
@@ -196,6 +198,14 @@ void LayPaths(const Survey &survey)
 			}
 }
 
+// Whether a player who stands below it is inside
+bool IsOnGround(const CheckpointNode &checkpoint, int32_t space)
+{
+	const ObstacleSpace *ground = gObstacleManager->GetSpace(space);
+	return !ground || checkpoint.IsAtHeight(ground->GetFloorHeight() + SkinnedCharacterNode::HIP_ABOVE_FEET.z -
+	                                        checkpoint.GetPos().z);
+}
+
 // Each space is in one piece, so the table of joined spaces tells. Locks are not looked at: scripts open them.
 void CheckFootholds(const Survey &survey)
 {
@@ -210,6 +220,9 @@ void CheckFootholds(const Survey &survey)
 		    !gObstacleManager->SpaceReachableFromSpace(findSpace(*start), space))
 			survey.level.Blame(node.line,
 			                   Quoted(node.name) + " cannot be reached from the squad's start, " + Quoted(start->name));
+		if (const auto *checkpoint = FindHandler<CheckpointNode>(node.name);
+		    checkpoint && !IsOnGround(*checkpoint, space))
+			survey.level.Blame(node.line, Quoted(node.name) + " is above or below whoever stands there");
 	}
 }
 } // namespace

@@ -43,7 +43,7 @@ std::string Bake(const std::string &lines)
 	game.AddDoorway(game.GetScene(), game.AddScene("field_in", {}, {1, 1, 1}), (door.low + toMiddle) * UNITS_PER_METRE,
 	                (door.low + toMiddle + KRVECTOR3{0, door.size.y, door.size.z}) * UNITS_PER_METRE);
 	for (const levels::NodeLine &node : level.nodes)
-		if (node.className == "doorway" || node.className == "ladder")
+		if (node.className == "doorway" || node.className == "ladder" || node.className == "checkpoint")
 			levels::AddNode(level, node);
 	levels::BakeNavigation(level);
 	return level.mistake;
@@ -98,6 +98,8 @@ TEST(LevelWays, NamesWhatCannotBeWalked)
 	const std::pair<const char *, const char *> CASES[] = {
 	    {"node checkpoint checkpoint2 25 10 0", "\"checkpoint2\" cannot be reached from the squad's start, \"lead\""},
 	    {"node checkpoint checkpoint2 8 8 3", "\"checkpoint2\" cannot be reached"},
+	    {"node checkpoint checkpoint2 2 9 2 top=80", "\"checkpoint2\" is above or below whoever stands there"},
+	    {"node checkpoint checkpoint2 2 9 0 shape=1 x=80 y=80 z=20", "\"checkpoint2\" is above or below"},
 	    {"node spawner bandit 20.2 10 0", "\"bandit\" at 20.2 10 0 lies off all walkable ground"},
 	    {"cover 4.8 10 0 over", "the cover point at 4.8 10 0 lies off"},
 	    {"cover 14 3 0 over\nnode nod:tree oak 14 3 0", "the cover point at 14 3 0 lies off"},
