@@ -15,7 +15,10 @@ AudioScript::~AudioScript() = default;
 void AudioScript::Start(const char *name)
 {
 	Stop();
-	m_pText = std::make_unique<TextReader>(Asset("txt", name));
+	const Asset script("txt", name);
+	if (!script)
+		gCommander->Report(name, "is no audio script");
+	m_pText = std::make_unique<TextReader>(script);
 	ReadNextLine();
 	m_tUpdated = gTimeManager->GetSystemTime().GetValue();
 }

@@ -11,6 +11,7 @@
 #include "engine/foundation/KRScan.h"
 #include "engine/foundation/KRText.h"
 #include "engine/foundation/Random.h"
+#include "engine/script/Commander.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -255,6 +256,26 @@ int32_t SoundInfo::GetSoundID(const char *name)
 {
 	const auto found = name ? gSoundIDs.find(LowerCase(name)) : gSoundIDs.end();
 	return found == gSoundIDs.end() ? -1 : found->second;
+}
+
+bool SoundInfo::IsMissing(const std::string &name)
+{
+	return !name.empty() && !gSoundInfo.empty() && GetSoundID(name.c_str()) < 0;
+}
+
+int32_t SoundInfo::FindForScript(const std::string &name)
+{
+	if (IsMissing(name))
+		gCommander->Report(name, "is no sound");
+	return GetSoundID(name.c_str());
+}
+
+std::string SoundInfo::ReadName(TextReader &text)
+{
+	std::string name = text.FindName();
+	if (IsMissing(name))
+		text.Complain("there is no sound \"" + name + '"');
+	return name;
 }
 
 const char *SoundInfo::GetWaveBankName(uint32_t bank)

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+class TextReader;
+
 // One row of the sound table. A sound's id is its index there. The samples lie in a wave bank; a sound without a bank
 // stands for another one, and a random sound is a choice among others.
 class SoundInfo
@@ -15,7 +17,11 @@ public:
 	// a row that names what does not exist is silent.
 	static void Init(const char *name);
 	static void Shutdown();
-	static int32_t GetSoundID(const char *name); // in any case; -1 for an unknown name, and for null
+	static int32_t GetSoundID(const char *name);    // in any case; -1 for an unknown name, and for null
+	static bool IsMissing(const std::string &name); // while there are sounds, and only for a name that is not empty
+	// Whoever has written a name that does not exist is told: in a script's command, or as the next word of a text.
+	static int32_t FindForScript(const std::string &name); // the id or -1
+	static std::string ReadName(TextReader &text);
 	static const char *GetWaveBankName(uint32_t bank);
 	static uint32_t GetNumWaveBanks();
 

@@ -1,5 +1,6 @@
 #include "engine/effects/EffectScript.h"
 
+#include "engine/audio/SoundInfo.h"
 #include "engine/effects/EmitterNode.h"
 #include "engine/files/FileKeys.h"
 #include "engine/foundation/KRMath.h"
@@ -134,7 +135,7 @@ constexpr FileKey<LightInfo> LIGHT_KEYS[] = {
 };
 
 constexpr FileKey<SFXSoundInfo> SOUND_KEYS[] = {
-    {"load", [](auto &sound, auto &text) { sound.sName = text.FindName(); }},
+    {"load", [](auto &sound, auto &text) { sound.sName = SoundInfo::ReadName(text); }},
     {"range", READ_NUMBERS<&SFXSoundInfo::fRangeMin, &SFXSoundInfo::fRangeMax>},
     {"looping", [](auto &sound, auto &) { sound.bLooping = true; }},
     {"volume", READ_NUMBERS<&SFXSoundInfo::fVolume>},

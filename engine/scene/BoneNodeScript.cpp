@@ -86,13 +86,13 @@ void SetVelocity(BoneNode &node, Arguments in)
 int32_t SetTimeScale(BoneNode &node, Arguments in)
 {
 	node.SetTimeScale(in.Number(0));
-	return NOT_HANDLED;
+	return gCommander->RefuseQuietly();
 }
 
 int32_t UnregisterPhysics(BoneNode &node, Arguments)
 {
 	node.UnregisterPhysics();
-	return NOT_HANDLED;
+	return gCommander->RefuseQuietly();
 }
 
 constexpr Word<BoneNode> BONE_WORDS[] = {

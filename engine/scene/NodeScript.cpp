@@ -20,7 +20,10 @@ constexpr int32_t MOST_REPLICAS = 1000; // a slip of the finger must not hang th
 
 Node *FindNode(Arguments in)
 {
-	return gEnvironment->GetLevel().GetNode(in.Text(0).c_str());
+	Node *node = gEnvironment->GetLevel().GetNode(in.Text(0).c_str());
+	if (!node)
+		gCommander->ReportNobody(in.Text(0));
+	return node;
 }
 
 // How a node sits on its carrier: x, y, z, then whether it turns with it, then three angles, as far as they are given.
@@ -86,7 +89,7 @@ int32_t TellIfOutsideWorld(Node &node, Arguments)
 {
 	if (!node.IsInsideWorld(HIGHEST_ABOVE_GROUND))
 		Commander::StaticPostNewDebugLine((std::string(node.GetName()) + " is not in the world.\n").c_str());
-	return NOT_HANDLED;
+	return gCommander->RefuseQuietly();
 }
 
 void SetColor(Node &node, Arguments in)

@@ -8,6 +8,7 @@
 #include "engine/script/FormerHandlers.h"
 #include "engine/script/Scope.h"
 #include "engine/script/TimeManager.h"
+#include "engine/script/Words.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -172,6 +173,13 @@ void Commander::ParseCommandLine(const char *text)
 	}
 }
 
+void Commander::ParseLineOf(const std::string &place, const std::string &text)
+{
+	const std::string outer = std::exchange(m_sPlace, place);
+	ParseCommandLine(text.c_str());
+	m_sPlace = outer;
+}
+
 int32_t Commander::RunRSRCFile(const char *kind, const char *name, const char *argument1, const char *argument2,
                                const char *argument3, const char *argument4)
 {
@@ -312,11 +320,25 @@ void Commander::Report(const std::string &text, const char *complaint)
 {
 	constexpr size_t MAX_SHOWN = 60;
 	const std::string quoted = '"' + text.substr(0, MAX_SHOWN) + '"';
-	const std::string place = Scope::GetCurrent().GetPlace();
+	std::string place = Scope::GetCurrent().GetPlace(text);
+	if (place.empty())
+		place = m_sPlace;
 	if (place.empty())
 		Complain("command line " + quoted, complaint);
 	else
 		Complain(place, quoted + " " + complaint);
+}
+
+void Commander::ReportNobody(const std::string &name)
+{
+	if (!name.empty() && !FormerHandlers::Have(name))
+		Report(name, "is no node of this map");
+}
+
+int32_t Commander::RefuseQuietly()
+{
+	m_bRefusedQuietly = true;
+	return NOT_HANDLED;
 }
 
 void Commander::StaticPostNewDebugLine(const char *text)

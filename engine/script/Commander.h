@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 
 class Node;
 class Scope;
@@ -68,6 +69,8 @@ public:
 	// Running text now
 	// Statements split at ';'. Each becomes an Expression, whose calls reach the HandleCommand of their handlers.
 	void ParseCommandLine(const char *text);
+	// The same for a line of a level's description, whose place messages then name.
+	void ParseLineOf(const std::string &place, const std::string &text);
 	// Runs a script asset in a scope of its own: 1, or 0 when there is no such asset. Arguments end at the first that
 	// is null or empty.
 	int32_t RunRSRCFile(const char *kind, const char *name, const char *argument1 = nullptr,
@@ -95,6 +98,11 @@ public:
 
 	// One line on standard error for each place that is wrong: where, the text, and what is the matter with it.
 	void Report(const std::string &text, const char *complaint);
+	// Of a command's argument that nobody is called by. Whoever has gone may still be spoken of.
+	void ReportNobody(const std::string &name);
+	// NOT_HANDLED, from a word that has acted all the same, or has told its reason: nothing more is said of its call.
+	int32_t RefuseQuietly();
+	bool TakeQuietRefusal() { return std::exchange(m_bRefusedQuietly, false); } // whether there was one since the last
 	// Shown only while commands are traced, which HALVECS_TRACE in the environment switches on.
 	static void StaticPostNewDebugLine(const char *text);
 
@@ -131,6 +139,8 @@ private:
 	ConsoleScreen *m_pScreen = nullptr;
 	ScriptWorld *m_pWorld = nullptr;
 	void (*m_pBeforeScript)() = nullptr;
+	std::string m_sPlace; // of the line that runs; empty for none
+	bool m_bRefusedQuietly = false;
 	const bool m_bTrace;
 };
 

@@ -111,7 +111,7 @@ int32_t Commander::HandleCommand(const char *word, Variable **arguments, int32_t
 		     Node *node = commander.LoadNode(in.Text(0).c_str(), in.Text(1).c_str());
 		     if (node && in.Has(2))
 			     commander.m_pWorld->MoveToScene(*node, in.Text(2).c_str());
-		     return node ? HANDLED : NOT_HANDLED;
+		     return node ? HANDLED : commander.RefuseQuietly();
 	     }},
 	    {"quit", ANY, [](auto &, Arguments) { gPlatformApp->Quit(); }},
 	    {"enter", ANY, [](auto &commander, Arguments) { commander.RunEntry(); }},

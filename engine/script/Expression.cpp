@@ -3,6 +3,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/FormerHandlers.h"
 #include "engine/script/Scope.h"
+#include "engine/script/Words.h"
 
 #include <algorithm>
 #include <array>
@@ -56,7 +57,7 @@ void ReportUnanswered(const char *call)
 {
 	const std::string_view name(call, std::strcspn(call, "."));
 	if (name == call || gCommander->FindCommandHandler(call))
-		gCommander->Report(call, "is no command");
+		gCommander->Report(call, "is no command, or takes other arguments");
 	else if (name != "focus" && name != "gcamera" && !FormerHandlers::Have(name)) // nobody may have it at the moment
 		gCommander->Report(call, "speaks to nobody");
 }
@@ -309,6 +310,8 @@ void Function::Evaluate(Variable &result)
 	// A word for a handler that is gone falls to the Commander. A late "pausemenu.quit()" must not end the program.
 	if (dot && FourCC(dot + 1) == FourCC("quit") && !gCommander->FindCommandHandler(m_pCall))
 		return;
-	if (handler->HandleCommand(dot ? dot + 1 : m_pCall, arguments, m_nCount, &result) != 0)
+	gCommander->TakeQuietRefusal(); // of a broadcast, whose answers nobody reads
+	const int32_t answer = handler->HandleCommand(dot ? dot + 1 : m_pCall, arguments, m_nCount, &result);
+	if (answer != HANDLED && !gCommander->TakeQuietRefusal())
 		ReportUnanswered(m_pCall);
 }

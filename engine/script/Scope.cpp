@@ -176,8 +176,10 @@ void Scope::RunBlock(const char *header, const Block &block)
 	scope.RunLines(*m_Reader.script, SkipLine(header), block.end);
 }
 
-std::string Scope::GetPlace() const
+std::string Scope::GetPlace(std::string_view text) const
 {
+	if (m_pParent && !text.empty() && std::ranges::count(m_Arguments, text))
+		return m_pParent->GetPlace(text);
 	if (!m_Reader.script)
 		return {};
 	int line = 1;

@@ -72,7 +72,9 @@ public:
 	void RunIf(bool holds);
 	void RunWhile(bool holds);
 
-	std::string GetPlace() const; // for messages: the script and the line; empty when none runs
+	// For messages: the script and the line that wrote the text, which an argument owes to the script's caller. Empty
+	// when that was none.
+	std::string GetPlace(std::string_view text) const;
 
 private:
 	struct Script

@@ -1,6 +1,7 @@
 #include "game/ai/HalvecsAI.h"
 
 #include "engine/foundation/KRMath.h"
+#include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
 #include "game/characters/SkinnedCharacterNode.h"
@@ -11,7 +12,10 @@ namespace
 template <class Kind>
 Kind *FindNamed(Arguments in)
 {
-	return FindHandler<Kind>(in.Text(0).c_str());
+	const std::string name = in.Text(0);
+	if (!FindAnyHandler(name))
+		gCommander->ReportNobody(name);
+	return FindHandler<Kind>(name);
 }
 
 void Equip(HalvecsAI &brain, Arguments in)

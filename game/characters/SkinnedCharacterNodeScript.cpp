@@ -336,7 +336,7 @@ std::optional<int32_t> SkinnedCharacterNode::Words::RunLevelWord(Man &self, cons
 	     [](Man &man, Arguments in)
 	     {
 		     if (HalvecsViewPort *view = gHalvecsApp->FindViewPort(&man))
-			     view->SetTaskText(Translate(in.Text(0).c_str()).c_str(), in.Number(1, HINT_SECONDS));
+			     view->SetTaskText(HalvecsApp::FindText(in.Text(0)).c_str(), in.Number(1, HINT_SECONDS));
 	     }},
 	    {"airstrike", ANY, [](Man &man, Arguments) { man.ExecuteCommand(COMMAND_AIR_STRIKE, "demotarget"); }},
 	    {"pkill", ANY, [](Man &, Arguments) { gHalvecsApp->FailMap(FAIL_LEFT_AREA); }},

@@ -122,6 +122,8 @@ public:
 	void SetGameMessageText(int32_t view, const char *text, float seconds, uint32_t priority, bool forOthers = false);
 
 	// Scripts (HalvecsAppScript.cpp)
+	static std::string
+	FindText(const std::string &key); // whoever has misspelt it is told; other words stay as they are
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;
 
 protected:

@@ -16,6 +16,7 @@
 #include "game/flow/campaign/GameData.h"
 
 #include <algorithm>
+#include <cctype>
 
 namespace
 {
@@ -88,12 +89,12 @@ void ShowMessageInView(HalvecsApp &app, Arguments in)
 {
 	static constexpr float SECONDS = 3;
 	static constexpr uint32_t LEAST_URGENT = 99;
-	app.SetGameMessageText(ALL_VIEWS, Translate(in.Text(0).c_str()).c_str(), SECONDS, LEAST_URGENT);
+	app.SetGameMessageText(ALL_VIEWS, app.FindText(in.Text(0)).c_str(), SECONDS, LEAST_URGENT);
 }
 
 void ShowHint(HalvecsApp &app, Arguments in)
 {
-	app.SetGameHintText(in.Integer(0), Translate(in.Text(1).c_str()).c_str(), in.Number(2), in.Boolean(3));
+	app.SetGameHintText(in.Integer(0), app.FindText(in.Text(1)).c_str(), in.Number(2), in.Boolean(3));
 }
 
 void DisableHUD(HalvecsApp &app, Arguments in)
@@ -108,6 +109,14 @@ void SetDefaultFOV(HalvecsApp &app, Arguments in)
 		view->SetDefaultFOV(in.Number(0));
 }
 } // namespace
+
+std::string HalvecsApp::FindText(const std::string &key)
+{
+	const auto isOfKey = [](unsigned char letter) { return std::isalnum(letter) || letter == '_'; };
+	if (!FindLanguageString(key.c_str()) && !key.empty() && std::ranges::all_of(key, isOfKey))
+		gCommander->Report(key, "is no text");
+	return Translate(key.c_str());
+}
 
 int32_t HalvecsApp::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {

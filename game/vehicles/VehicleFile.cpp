@@ -1,6 +1,7 @@
 #include "game/vehicles/VehicleFile.h"
 
 #include "engine/audio/KRAudioManager.h"
+#include "engine/audio/SoundInfo.h"
 #include "engine/files/FileKeys.h"
 
 namespace
@@ -198,7 +199,7 @@ using Sounds = EngineSound::Sounds;
 
 template <auto FIELD>
 constexpr auto SOUND = [](Sounds &sounds, TextReader &text)
-{ sounds.*FIELD = gAudioManager ? gAudioManager->GetSoundID(text.FindName().c_str()) : EngineSound::NONE; };
+{ sounds.*FIELD = gAudioManager ? gAudioManager->GetSoundID(SoundInfo::ReadName(text).c_str()) : EngineSound::NONE; };
 
 constexpr FileKey<Sounds> SOUNDS[] = {
     {"idlesound", SOUND<&Sounds::nIdle>},

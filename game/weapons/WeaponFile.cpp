@@ -1,6 +1,7 @@
 #include "game/weapons/WeaponFile.h"
 
 #include "engine/audio/KRAudioManager.h"
+#include "engine/audio/SoundInfo.h"
 #include "engine/effects/EffectScript.h"
 #include "engine/files/FileKeys.h"
 #include "game/weapons/AmmoManager.h"
@@ -41,7 +42,7 @@ void ReadEffect(ModeSection &section, TextReader &text)
 template <WeaponSound SOUND>
 void ReadSound(ModeSection &section, TextReader &text)
 {
-	const std::string name = text.FindName();
+	const std::string name = SoundInfo::ReadName(text);
 	section.mode.aSounds[SOUND] = {gAudioManager->GetSoundID(name.c_str()),
 	                               gAudioManager->GetSoundID((name + "_far").c_str())};
 }

@@ -209,6 +209,8 @@ void AddNode(Level &level, const NodeLine &line)
 		else
 			CheckNamed(level, line.line, setting);
 	}
+	if (auto *trigger = dynamic_cast<TriggerNode *>(node))
+		trigger->m_sTag = level.file + ':' + std::to_string(line.line);
 	if (const auto *spawner = dynamic_cast<const Spawner *>(node))
 		CheckSpawner(level, line.line, *spawner);
 	if (level.mistake.empty())

@@ -158,7 +158,10 @@ std::optional<int32_t> Environment::RunNodeWord(const char *word, Arguments give
 void Environment::AddNodeFromScript(Arguments in)
 {
 	KRSceneContainer *scene = in.Count() > 2 ? m_pLevel->GetScene(in.Text(in.Count() - 1).c_str()) : nullptr;
-	SetCurrentNode(AddNode(in.Text(0).c_str(), NameOrPending(in.Text(1)).c_str(), scene));
+	Node *node = AddNode(in.Text(0).c_str(), NameOrPending(in.Text(1)).c_str(), scene);
+	if (!node)
+		gCommander->Report(in.Text(0), "is no class of nodes");
+	SetCurrentNode(node);
 }
 
 CommandHandler *Environment::GetFocusHandler()

@@ -36,11 +36,10 @@ enum : uint32_t
 
 constexpr float PICKING_RADIUS = 10;
 
-void Run(const TriggerNode::Command &command, const Node *mover)
+void Run(const std::string &place, const TriggerNode::Command &command, const Node *mover)
 {
 	if (!command.sText.empty() && (command.bWholeLine || mover))
-		gCommander->ParseCommandLine(
-		    ((command.bWholeLine ? "" : std::string(mover->GetName()) + ".") + command.sText).c_str());
+		gCommander->ParseLineOf(place, (command.bWholeLine ? "" : std::string(mover->GetName()) + ".") + command.sText);
 }
 
 void ListCommand(Chunks &chunks, uint32_t number, const char *key, const char *lineKey, TriggerNode::Command &command)
@@ -195,7 +194,7 @@ void TriggerNode::EnterEvent(Node *mover)
 	if (!Admit(mover))
 		return;
 	const Handle<TriggerNode> self = this;
-	Run(m_Enter, mover);
+	Run(m_sTag, m_Enter, mover);
 	if (self)
 		CountEntry();
 }
@@ -206,13 +205,13 @@ void TriggerNode::InEvent(Node &mover)
 	if (now - m_tLastEvent <= KRAbsoluteTime::FromSeconds(m_Settings.fInterval))
 		return;
 	m_tLastEvent = now;
-	Run(m_Remain, &mover);
+	Run(m_sTag, m_Remain, &mover);
 }
 
 void TriggerNode::LeaveEvent(Node *mover)
 {
 	m_tLastEvent = gTimeManager->GetGameTime();
-	Run(m_Exit, mover);
+	Run(m_sTag, m_Exit, mover);
 }
 
 void TriggerNode::WatchThoseInside()

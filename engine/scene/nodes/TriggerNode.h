@@ -62,6 +62,7 @@ public:
 
 	Settings m_Settings; // read when it is enabled
 	Command m_Enter, m_Remain, m_Exit;
+	std::string m_sTag; // where they were written, for messages
 
 protected:
 	static constexpr uint32_t PLAIN_COLOR = 0xFFFF0080;
@@ -86,5 +87,4 @@ private:
 	// In the order of entry. By name, for a restart brings the same people back as other nodes.
 	std::vector<std::string> m_Inside;
 	KRAbsoluteTime m_tLastEvent;
-	std::string m_sTag; // stored only
 };

@@ -1,5 +1,6 @@
 #include "game/vehicles/strikes/AirstrikeInfo.h"
 
+#include "engine/audio/SoundInfo.h"
 #include "engine/files/Asset.h"
 #include "engine/files/KRAssetManager.h"
 #include "engine/files/TextReader.h"
@@ -45,7 +46,7 @@ void AirstrikeInfo::LoadScript(const char *name)
 		if (text.Take("{asset}"))
 			ReadAsset(text);
 		else if (text.Take("sndmusic"))
-			m_nCallMusic = gAudioManager->GetSoundID(text.FindName().c_str());
+			m_nCallMusic = gAudioManager->GetSoundID(SoundInfo::ReadName(text).c_str());
 		else if (text.Take("newvfac"))
 			ReadVoice(text, m_Voices.nObserver);
 		else if (text.Take("newvpilot"))

@@ -1,5 +1,6 @@
 #include "game/vehicles/strikes/MortarInfo.h"
 
+#include "engine/audio/SoundInfo.h"
 #include "engine/effects/KRSFX.h"
 #include "engine/files/Asset.h"
 #include "engine/files/FileKeys.h"
@@ -35,7 +36,7 @@ void MortarInfo::LoadScript(const char *name)
 	     [](auto &strike, auto &text)
 	     {
 		     strike.m_bEnemy = true;
-		     strike.m_nWarningSound = gAudioManager->GetSoundID(text.FindName().c_str());
+		     strike.m_nWarningSound = gAudioManager->GetSoundID(SoundInfo::ReadName(text).c_str());
 	     }},
 	    {"ordinance",
 	     [](auto &strike, auto &text)

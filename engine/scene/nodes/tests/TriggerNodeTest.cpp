@@ -3,7 +3,7 @@
 #include "engine/files/SnapshotStream.h"
 #include "engine/physics/ProximityManager.h"
 #include "engine/scene/tests/Witness.h"
-#include "tests/TestScene.h"
+#include "tests/EditorScene.h"
 
 namespace
 {
@@ -105,6 +105,39 @@ TEST_F(TriggerTest, ItsOwnCommandMaySetItsCount)
 	gate.m_Enter.sText = "log.in(); gate.settriggercount(3)";
 	EXPECT_EQ(Visit(player, INSIDE, 1), "in;");
 	EXPECT_EQ(gate.m_Settings.nCount, 2) << "this entry was the first of the three";
+}
+
+TEST_F(TriggerTest, WhoeverWroteItsCommandIsToldWhatIsWrongThere)
+{
+	scene.PutAsset("spt", "show", "player.goto(@1)\n");
+	const std::pair<const char *, const char *> cases[] = {
+	    {"runs(show, gaet)", "\"gaet\" is no node of this map"},
+	    {"runs(show, gate)", ""},
+	    {"audio.sound(fx_bel)", "\"fx_bel\" is no sound"},
+	    {"audio.music(mus_under_fier)", "\"mus_under_fier\" is no sound"},
+	    {"audio.coradio(co, mill_crwe)", "\"mill_crwe\" is no spoken line of this voice"},
+	    {"audio.script(pass_opnening)", "\"pass_opnening\" is no audio script"},
+	    {"audio.foo(1)", "\"audio.foo\" is no command"},
+	    {"audio.sound(fx_radiosquelch1); audio.help(); brod(MNGR, foo)", ""},
+	    {"app.postmessage(mill_swicth)", "\"mill_swicth\" is no text"},
+	    {"app.postmessage(mill_switch); app.postmessage(\"Well done!\")", ""},
+	    {"crate.setradus(1)", "\"crate.setradus\" is no command, or takes other arguments"},
+	    {"crate.settimescale(1, 2)", "\"crate.settimescale\" is no command, or takes other arguments"},
+	    {"crate.settimescale(1); crate.inworld(); crate.unregisterphysics()", ""}, // they answer as if unknown
+	    {"brod(Bone, settimescale, 1); crate.setradus(1)",
+	     "\"crate.setradus\" is no command, or takes other arguments"},
+	    {"loadnode(tere, oak)", "\"tere.nod\" is no script"},
+	};
+	scene.Add<BoneNode>("crate");
+	TriggerNode &gate = AddGate("");
+	int line = 0;
+	for (const auto &[command, complaint] : cases)
+	{
+		gate.m_sTag = "farm.txt:" + std::to_string(++line);
+		gate.m_Enter.sText = command;
+		const std::string told = CatchComplaints([&] { gate.EnterEvent(nullptr); });
+		EXPECT_EQ(told, *complaint ? gate.m_sTag + ": " + complaint + '\n' : "") << command;
+	}
 }
 
 TEST_F(TriggerTest, ChanceDelayAndTheShapelessKinds)
