@@ -5,6 +5,7 @@
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/tactics/Tactic.h"
 #include "game/weapons/WeaponNode.h"
 
 namespace
@@ -64,7 +65,11 @@ void SetTactic(HalvecsAI &brain, Arguments in)
 	SkinnedCharacterNode &character = brain.GetCharacter();
 	if (character.GetAnimState().IsRestrained())
 		return;
-	brain.DemandTactic(FourCC(in.Text(0).c_str()));
+	const std::string tactic = in.Text(0);
+	const bool exists = Tactic::Exists(FourCC(tactic.c_str()));
+	if (!exists)
+		gCommander->Report(tactic, "is no tactic");
+	brain.DemandTactic(exists ? FourCC(tactic.c_str()) : NO_TACTIC);
 	if (brain.GetTacticType() == TACTIC_SURRENDER && brain.GetWantedTactic() != TACTIC_SURRENDER)
 	{
 		if (!character.GetArms().GetSecondaryWeapon() && !character.GetArms().GetPrimaryWeapon())
