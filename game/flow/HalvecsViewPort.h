@@ -133,7 +133,6 @@ private:
 	void ShowZoomSights();
 
 	// HalvecsViewPortScript.cpp
-	bool PassOrderOn(const char *word) const;
 	void OrderAbout(uint32_t command, const char *name) const;
 	void Lean(float KRVECTOR2::*axis, float pressed, float way);
 

@@ -11,6 +11,7 @@
 #include "game/characters/RoadFollowing.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/tactics/Tactic.h"
 #include "game/vehicles/GroundVehicleNode.h"
 
 #include <algorithm>
@@ -146,8 +147,7 @@ void Spawner::RestoreCharacter(SkinnedCharacterNode &character) const
 
 	if (HalvecsAI *brain = character.GetAI())
 	{
-		const bool wasPosted = saved.dwTactic == TACTIC_HOLD || saved.dwTactic == TACTIC_SUPPRESS;
-		if (wasPosted && character.IsInPlayerTeam() && !saved.bInVehicle &&
+		if (Tactic::Has(saved.dwTactic, TRAIT_POSTED) && character.IsInPlayerTeam() && !saved.bInVehicle &&
 		    gGameData->GetCheckpoint() > FIRST_CHECKPOINT)
 			brain->OrderHold();
 	}

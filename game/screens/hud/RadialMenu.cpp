@@ -9,6 +9,7 @@
 #include "platform/wii/WiimoteDevice.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <utility>
 
@@ -70,6 +71,7 @@ void RadialMenu::SetEntry(Arm arm, std::string label, std::string line)
 
 void RadialMenu::SetOrder(Arm arm, const char *key, const std::string &call)
 {
+	assert(FindLanguageString(key)); // its text
 	SetEntry(arm, Translate(key), GetViewPortName() + ("." + call));
 }
 

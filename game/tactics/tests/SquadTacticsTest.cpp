@@ -1,5 +1,7 @@
 #include "tests/BattleScene.h"
 
+#include "engine/foundation/KRScan.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/squads/LookedAt.h"
 #include "game/characters/CharacterVoice.h"
 #include "game/tactics/TacticSurrender.h"
@@ -44,6 +46,31 @@ public:
 };
 
 const BattleScene::Box HOUSE{{-150, 300, 0}, {150, 500, 120}};
+
+TEST(SquadTactics, FromEachTaskAMateTurnsToEachOtherAndThePanelSaysSo)
+{
+	Squad squad;
+	SkinnedCharacterNode &mate = *squad.mates[0];
+	HalvecsAI &brain = *mate.GetAI();
+	squad.GiveGrenades(mate);
+	std::vector<OrderFlag> tasks;
+	for (uint32_t flag = 1; flag != 0; flag <<= 1)
+		if ((ORDER_TASKS & flag) && flag != ORDER_RESTRAIN) // which is given with the order to go there
+			tasks.push_back(static_cast<OrderFlag>(flag));
+	for (const OrderFlag before : tasks)
+		for (const OrderFlag next : tasks)
+		{
+			for (const OrderFlag order : {before, next})
+			{
+				brain.ChangeOrders(ORDER_TASKS, order);
+				squad.Step();
+			}
+			EXPECT_TRUE(mate.RunsTactic(GetTacticForOrder(next))) << before << " " << next;
+			const HUDState state = brain.GetHUDMovementState();
+			EXPECT_TRUE(state != HUD_STATE_NONE || (next & ORDER_GRENADES)) << next;
+			EXPECT_TRUE(FindLanguageString(StrFormat("hud_state_%d", state))) << next;
+		}
+}
 
 TEST(TacticFormationClosed, TheyKeepUpWithTheLeaderAndCrouchWhenHeDoes)
 {

@@ -17,10 +17,13 @@
 #include "game/weapons/WeaponFamily.h"
 #include "game/weapons/WeaponManager.h"
 #include "game/weapons/WeaponNode.h"
+#include "platform/console/tests/TestInput.h"
+#include "platform/wii/InputManager.h"
 #include "platform/wii/WiimoteDevice.h"
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <set>
 
 namespace
@@ -163,6 +166,46 @@ TEST_F(Hud, TheOrderMenuFitsWhatIsUnderTheReticleAndOutlivesIt)
 	gAIManager->CreateAIForCharacter(next)->ForceTactic(TACTIC_SNIPER);
 	Command("focus.ctxt(1)");
 	EXPECT_STREQ(view.GetRadialMenu()->GetFieldName(), "defaultmenu0") << "which calls the squad's own sniper";
+}
+
+TEST_F(Hud, WhatTheOrderMenusOfferIsCarriedOut)
+{
+	const std::function<Node *()> sights[] = {
+	    [] { return nullptr; },
+	    [&] {
+		    return &AddEnemy("enemy", {300, 0, 0}, 180);
+	    },
+	    [&] {
+		    return &AddCharacter("player", "mate", PLAYER_TEAM, {300, 0, 0});
+	    },
+	    [&] {
+		    return &Add<DoorwayNode>("doorway", {300, 0, 40});
+	    },
+	};
+	std::set<std::string> menus;
+	for (const auto &show : sights)
+		for (const KRVECTOR2 arm : {KRVECTOR2{0, -1}, {1, 0}, {0, 1}, {-1, 0}})
+		{
+			const Handle<Node> seen = show();
+			Play(0.5f);
+			Command("focus.ctxt(1)");
+			ASSERT_TRUE(view.GetRadialMenu());
+			const std::string menu = view.GetRadialMenu()->GetFieldName();
+			menus.insert(menu);
+			PushMouse(0, 0, int(arm.x * 45), int(arm.y * 45));
+			gInputManager->ProcessInput();
+			Play();
+			EXPECT_EQ(CatchComplaints(
+			              [&]
+			              {
+				              Command("focus.ctxt(0)");
+				              Play(0.1f);
+			              }),
+			          "")
+			    << menu << " " << arm.x << " " << arm.y;
+			delete seen.Get();
+		}
+	EXPECT_EQ(menus.size(), std::size(sights));
 }
 
 TEST_F(Hud, WhoCrossesTheReticleDoesNotSpoilTheOrderToSecure)
