@@ -235,7 +235,7 @@ private:
 			Say(speaker, WANTED_MEN[wanted].first);
 			Say(GetNeighbour(m_Victim), WANTED_MEN[wanted].second);
 		}
-		else if (weapon && weapon->GetWeaponCode() == WEAPON_SVD)
+		else if (weapon && weapon->IsFor(WeaponRole::SNIPER))
 			Say(speaker, "snipereliminated");
 		else if (m_Victim.GetIdentity().m_bHvtType5)
 			Say(speaker, "tomeliminated");

@@ -46,9 +46,10 @@ constexpr float ROCKET_MARGIN = 0.3f;    // of that flight
 constexpr AITuning::Duration MELEE_PAUSE = {1.8f, 1};
 constexpr AITuning::Duration RELOAD_DELAY = {0.75f, 0.75f}; // until he notices
 
-bool Holds(const SkinnedCharacterNode &character, WeaponCode code)
+bool IsRocketeer(const SkinnedCharacterNode &character)
 {
-	return character.GetArms().GetEquippedWeapon() && character.GetArms().GetEquippedWeapon()->GetWeaponCode() == code;
+	const WeaponNode *weapon = character.GetArms().GetEquippedWeapon();
+	return weapon && weapon->IsFor(WeaponRole::ROCKETEER);
 }
 
 bool IsOfClass(const WeaponNode *weapon, NodeClassMask kind)
@@ -62,7 +63,7 @@ float GetDanger(const SkinnedCharacterNode &enemy, const SkinnedCharacterNode &m
 	if (const WeaponNode *weapon = enemy.GetArms().GetEquippedWeapon())
 		return weapon->GetDamageRate();
 	if (enemy.IsInVehicle())
-		return Holds(me, WEAPON_RPG) ? DANGER_IN_VEHICLE_FOR_ROCKET : DANGER_IN_VEHICLE;
+		return IsRocketeer(me) ? DANGER_IN_VEHICLE_FOR_ROCKET : DANGER_IN_VEHICLE;
 	return DANGER_UNARMED;
 }
 
@@ -381,7 +382,7 @@ bool HalvecsAI::AttackAimTarget(KRAbsoluteTime now)
 			Strike(now);
 		else if (!weapon->HasAmmo())
 			ReloadCurrentWeaponIfNeeded(now, false);
-		else if (IsAimOnTarget() && (!Holds(me, WEAPON_RPG) || CanFireRPG()))
+		else if (IsAimOnTarget() && (!IsRocketeer(me) || CanFireRPG()))
 		{
 			WorkTrigger(now);
 			return true;
@@ -433,7 +434,7 @@ void HalvecsAI::PullOnce(KRAbsoluteTime now, const AITuning::Duration &pause)
 	if (m_pCharacter->GetArms().HasTriggerDown() || m_Gunnery.m_tNextShot >= now)
 		return ReleaseTrigger();
 	m_Gunnery.m_tNextShot = After(now, pause);
-	if (Holds(*m_pCharacter, WEAPON_RPG) && GetAimCharacter()->IsInPlayerTeam())
+	if (IsRocketeer(*m_pCharacter) && GetAimCharacter()->IsInPlayerTeam())
 		SayLater(GetAimCharacter()->GetTeam()->GetClosestMemberToMember(0), "warning_rpgcover", 100);
 	m_pCharacter->ExecuteCommand(COMMAND_ATTACK);
 }

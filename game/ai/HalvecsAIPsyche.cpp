@@ -49,7 +49,7 @@ const char *NamePinner(const HalvecsAI &brain)
 		if (const GroundVehicleNode *vehicle = enemy->GetSeat().GetMyVehicle())
 			return VehicleCallOuts::For(*vehicle).pinnedBy ? VehicleCallOuts::For(*vehicle).pinnedBy : line;
 		if (const WeaponNode *weapon = enemy->GetArms().GetEquippedWeapon();
-		    weapon && weapon->GetWeaponCode() == WEAPON_SVD)
+		    weapon && weapon->IsFor(WeaponRole::SNIPER))
 			line = "sniperpinned";
 	}
 	return line;

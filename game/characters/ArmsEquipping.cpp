@@ -41,7 +41,7 @@ bool IsHoldingGrenade(const AnimStateCharacter &posture)
 
 bool IsUsableLying(const WeaponNode &weapon)
 {
-	return !weapon.IsGrenade() && weapon.GetWeaponCode() != WEAPON_RPG;
+	return !weapon.IsGrenade() && !weapon.IsFor(WeaponRole::ROCKETEER);
 }
 
 // Each fire mode has a clip of its own, but it is the same grenade however he throws it.

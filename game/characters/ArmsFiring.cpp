@@ -262,7 +262,7 @@ std::optional<KRVECTOR3> Arms::GetReticleDirection() const
 void Arms::InputMeleeAttack(float pressed)
 {
 	WeaponNode *weapon = GetEquippedWeapon();
-	if (pressed <= 0 || !weapon || weapon->GetWeaponCode() == WEAPON_RPG || !CanEquip() ||
+	if (pressed <= 0 || !weapon || weapon->IsFor(WeaponRole::ROCKETEER) || !CanEquip() ||
 	    m_Man.GetOptics().IsZoomed() || m_Man.GetAnimState().IsAttacking() || m_Man.GetAnimState().IsProne())
 		return;
 	const uint32_t rate = weapon->GetRateOfFire();

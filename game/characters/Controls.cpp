@@ -191,7 +191,7 @@ void Controls::DoProne()
 	if (m_State.IsProne() || m_State.IsGoingProne())
 		return;
 	const WeaponNode *weapon = m_Man.GetArms().GetWeaponInHand();
-	if (weapon && (weapon->IsGrenade() || weapon->GetWeaponCode() == WEAPON_RPG))
+	if (weapon && (weapon->IsGrenade() || weapon->IsFor(WeaponRole::ROCKETEER)))
 		m_Man.ShowGameMessage("you_cant_do_that");
 	else
 		m_State.InputStateDesired(REQUEST_GO_PRONE);

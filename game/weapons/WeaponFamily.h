@@ -29,6 +29,7 @@ struct WeaponFamily
 	ANIMATION_STATE posture;               // of who holds it standing
 	FireHabit habit;
 	RateOfFire suppressingRate; // of who keeps an enemy's head down
+	WeaponRole role = WeaponRole::RIFLEMAN;
 };
 std::span<const WeaponFamily> GetWeaponFamilies();
 const WeaponFamily &GetWeaponFamily(WeaponCode code); // a plain one for a code that has none

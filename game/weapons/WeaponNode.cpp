@@ -104,6 +104,11 @@ void WeaponNode::FitInertiaToBox()
 		*state = {body->fMass, body->inertiaTensor, body->invInertiaTensor};
 }
 
+bool WeaponNode::IsFor(WeaponRole role) const
+{
+	return GetWeaponFamily(GetWeaponCode()).role == role;
+}
+
 float WeaponNode::GetOptimumAccuracyRange() const
 {
 	return gBaseApp->GetConstantFloat(GetWeaponFamily(GetWeaponCode()).optimumRange);

@@ -29,6 +29,7 @@ public:
 
 	// ---- What it is
 	WeaponCode GetWeaponCode() const { return m_File.nCode; }
+	bool IsFor(WeaponRole role) const;
 	int32_t GetWeaponType() const { return m_nType; } // its index in the weapon manager, or NO_WEAPON_TYPE
 	float GetDamageRate() const { return m_File.fDamageRate; }
 	float GetWaitIdlePitchOffset() const { return m_File.fWaitIdlePitchOffset; }

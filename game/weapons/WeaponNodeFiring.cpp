@@ -47,14 +47,14 @@ int32_t GetPlayerNumber(const SkinnedCharacterNode &shooter)
 bool WeaponNode::IsHolderReloading() const
 {
 	const SkinnedCharacterNode *character = GetCharacter();
-	return character && character->GetAnimState().IsReloading();
+	return character && character->GetAnimState().IsReloading() && !character->GetAnimState().StopsReloadingToFire();
 }
 
 bool WeaponNode::CanFire() const
 {
 	if (m_Trigger.bFiring || m_Trigger.bRefireWait)
 		return false;
-	return IsHolderReloading() ? GetWeaponCode() == WEAPON_M590 : !IsInBurst(); // a shotgun stops loading to fire
+	return !IsHolderReloading() && !IsInBurst();
 }
 
 bool WeaponNode::PullTrigger(int32_t ignoreSlot, KRAbsoluteTime)
@@ -202,7 +202,7 @@ void WeaponNode::RefreshTrigger(KRAbsoluteTime now)
 AmmunitionNode *WeaponNode::Fire(const char *name)
 {
 	m_bReadySoundPlayed = false;
-	if (!HasAmmo() || !GetOwner() || (IsHolderReloading() && GetWeaponCode() != WEAPON_M590))
+	if (!HasAmmo() || !GetOwner() || IsHolderReloading())
 	{
 		if (m_Trigger.bShotPending)
 			CeaseFire();

@@ -30,7 +30,7 @@ bool IsSeenThroughEyesOf(const SkinnedCharacterNode &character)
 
 void WeaponNode::SetMuzzleFlashVisible(bool on)
 {
-	if (GetMultiMesh() && GetWeaponCode() != WEAPON_RPG)
+	if (GetMultiMesh() && !IsFor(WeaponRole::ROCKETEER))
 		GetMultiMesh()->SetMeshinstanceVisible(GetMode().nThirdPersonFlash, on);
 }
 
@@ -127,7 +127,7 @@ void WeaponNode::ShowFPMaterial(int32_t material, bool on)
 // What can be seen of the ammunition: the rocket in its tube, and the end of a belt.
 void WeaponNode::ShowLoad(int32_t rounds)
 {
-	if (GetWeaponCode() == WEAPON_RPG)
+	if (IsFor(WeaponRole::ROCKETEER))
 		ShowFPMaterial(ROCKET_MATERIAL, rounds > 0);
 	else if (IsNodeOfType(NODECLASS_SAW_RIFLE))
 		for (int32_t round = 0; round < BELT_ROUNDS; ++round)

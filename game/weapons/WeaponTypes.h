@@ -25,6 +25,15 @@ enum WeaponCode : uint32_t
 	WEAPON_SVD = FourCC("svd")
 };
 
+// What it makes of whoever holds it
+enum class WeaponRole
+{
+	RIFLEMAN, // or anybody else
+	SNIPER,   // soldiers warn each other of him
+	GUNNER,   // he speaks for the squad, and his gun goes to another when he falls
+	ROCKETEER // he goes for vehicles, and neither strikes with it nor lies down
+};
+
 // The types that characters carry have the numbers of their rows in WeaponManager.cpp, and so have they in saved games.
 // There 14 has always been none: no type takes that number.
 constexpr int32_t NO_WEAPON_TYPE = 14, WEAPON_TYPES = 15;

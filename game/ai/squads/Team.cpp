@@ -267,7 +267,7 @@ SkinnedCharacterNode *Team::GetRandomLivingTeammate() const
 
 SkinnedCharacterNode *Team::GetGunner() const
 {
-	const auto isMachineGun = [](const WeaponNode *weapon) { return weapon && weapon->GetWeaponCode() == WEAPON_M249; };
+	const auto isMachineGun = [](const WeaponNode *weapon) { return weapon && weapon->IsFor(WeaponRole::GUNNER); };
 	SkinnedCharacterNode *gunner = nullptr;
 	for (SkinnedCharacterNode *member : GetMembers())
 		if (CanTakeOrders(*member) &&

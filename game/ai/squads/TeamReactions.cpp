@@ -34,8 +34,7 @@ Alarm GetAlarmFor(const SkinnedCharacterNode &hostile)
 	const CharacterIdentity &identity = hostile.GetIdentity();
 	if (const GroundVehicleNode *vehicle = hostile.GetSeat().GetMyVehicle())
 		return {"surprise_what", VehicleCallOuts::For(*vehicle).affecter, VehicleCallOuts::For(*vehicle).sighted};
-	if (const WeaponNode *weapon = hostile.GetArms().GetEquippedWeapon();
-	    weapon && weapon->GetWeaponCode() == WEAPON_SVD)
+	if (const WeaponNode *weapon = hostile.GetArms().GetEquippedWeapon(); weapon && weapon->IsFor(WeaponRole::SNIPER))
 		return {"warning_sniper", "ssni"};
 	if (const size_t hvt = static_cast<size_t>(identity.m_nHVT); identity.m_nHVT != -1)
 		return {hvt < std::size(HVT_SIGHTED) ? HVT_SIGHTED[hvt] : "surprise_enemy", "shvt"};

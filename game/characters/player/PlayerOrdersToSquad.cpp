@@ -56,8 +56,7 @@ const char *NameTarget(Node &node, const Team &squad)
 		return "firehvt";
 	if (target.GetIdentity().m_bHvtType5)
 		return "firetom";
-	if (const WeaponNode *weapon = target.GetArms().GetEquippedWeapon();
-	    weapon && weapon->GetWeaponCode() == WEAPON_SVD)
+	if (const WeaponNode *weapon = target.GetArms().GetEquippedWeapon(); weapon && weapon->IsFor(WeaponRole::SNIPER))
 		return "firesniper";
 	return target.GetTeam() && target.GetTeam()->IsHostile(&squad) ? "fireopfor" : nullptr;
 }

@@ -170,13 +170,18 @@ bool AnimStateCharacter::CanFire() const
 		return m_pRow->Is(UNARMED) || HasPinOut() || m_pRow->Is(SEATED);
 	if (IsLimping() || IsRisingFromProne())
 		return false;
-	if (m_pRow->IsShotgun())
+	if (m_pRow->bLoadsSingly)
 		return !IsTransitioning() || IsReloading();
 
 	const bool automatic = GetState() != STATE_M203_IDLE && GetState() != STATE_RPG_IDLE;
 	const bool shrugsOffHits = !IsLying() || GetState() == STATE_HEAVY_PRONE;
 	const bool onlyHit = IsPlaying(ANIM_HIT) && m_Interrupted.nUpperAnim == ANIM_NONE;
 	return !m_Upper.IsBusy() || (automatic && IsAttacking()) || (shrugsOffHits && onlyHit);
+}
+
+bool AnimStateCharacter::StopsReloadingToFire() const
+{
+	return m_pRow->bLoadsSingly;
 }
 
 bool AnimStateCharacter::CanMove() const
@@ -205,7 +210,7 @@ bool AnimStateCharacter::CanZoom() const
 {
 	if (IsClimbing() || IsDead() || IsSurrendering() || m_pRow->Is(SEATED))
 		return false;
-	return !IsTransitioning() || (IsAttacking() && !m_pRow->IsShotgun());
+	return !IsTransitioning() || (IsAttacking() && !m_pRow->bLoadsSingly);
 }
 
 // ---- His state

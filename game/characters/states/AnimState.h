@@ -200,6 +200,7 @@ public:
 	bool IsMeleeAttacking() const;
 	bool IsReadying() const; // he is pulling the pin
 	bool IsReloading() const;
+	bool StopsReloadingToFire() const; // with a weapon that is loaded round by round
 	bool IsTaunting() const;
 	float GetActionLength() const { return m_Upper.timer.fLength; } // seconds, of what the torso plays
 

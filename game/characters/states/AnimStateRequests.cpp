@@ -346,8 +346,8 @@ void AnimStateCharacter::TakeUseOfWeapon(ANIMATION_STATE request)
 	else if (request == REQUEST_MELEE && m_pRow->nMelee != ANIM_NONE && !IsTransitioning())
 		Play(m_pRow->nMelee, ANIM_NONE, 0);
 	else if (request == REQUEST_RELOAD && gun && !IsGoingProne())
-		Play(m_pRow->nReload, IsLying() && !m_pRow->IsShotgun() ? m_pRow->nReload : ANIM_NONE);
-	else if (request == REQUEST_END_RELOAD && m_pRow->IsShotgun() && IsReloading())
+		Play(m_pRow->nReload, IsLying() && !m_pRow->bLoadsSingly ? m_pRow->nReload : ANIM_NONE);
+	else if (request == REQUEST_END_RELOAD && m_pRow->bLoadsSingly && IsReloading())
 		Play(m_Upper.nStable, ANIM_NONE);
 	else if (request == REQUEST_TAUNT && m_pRow->nTaunt != ANIM_NONE)
 		Taunt();
@@ -359,7 +359,7 @@ void AnimStateCharacter::TakeUseOfWeapon(ANIMATION_STATE request)
 
 void AnimStateCharacter::Fire()
 {
-	const bool stopsLoading = m_pRow->IsShotgun() && IsReloading();
+	const bool stopsLoading = m_pRow->bLoadsSingly && IsReloading();
 	if (!m_Upper.IsBusy() || IsAttacking() || stopsLoading)
 		Play(m_pRow->nFire, IsProne() && !IsMoving() ? m_pRow->nFire : ANIM_NONE, 0);
 }

@@ -11,8 +11,8 @@ constexpr CHAR_ANIM_ID NO = ANIM_NONE;
 
 // clang-format off
 constexpr AnimStateRow ROWS[] = {
-	//                                                                  ---- fire ---       un-   re-
-	// state                  family         other stance         idle  level up  down equip equip load melee taunt
+	//                                                                  ---- fire ---       un-   re-               singly
+	// state                  family         other stance         idle  level up  down equip equip load melee taunt loaded
 	{STATE_IDLE,              UNARMED,       STATE_NONE,             0, 266, 264, 265},
 	{STATE_PRONE,             PRONE_UNARMED, STATE_IDLE,           233, 269, 267, 268},
 
@@ -25,7 +25,7 @@ constexpr AnimStateRow ROWS[] = {
 	{STATE_RPG_IDLE,          GUN,           STATE_NONE,            91,  92,  95,  96,   90,   94,  93},
 	{STATE_RPK_IDLE,          GUN,           STATE_RPK_PRONE,      250, 251, 254, 255,  249,  253, 252,  296,  302},
 	{STATE_SVD_IDLE,          GUN,           STATE_SVD_PRONE,       70,  71,  74,  75,   69,   73,  72,  292},
-	{STATE_SHOTGUN_IDLE,      GUN,           STATE_SHOTGUN_PRONE,  224, 225, 228, 229,  223,  227, 226,  295},
+	{STATE_SHOTGUN_IDLE,      GUN,           STATE_SHOTGUN_PRONE,  224, 225, 228, 229,  223,  227, 226,  295,  NO,  true},
 
 	{STATE_ASSAULT_PRONE,     PRONE_GUN,     STATE_ASSAULT_IDLE,   107, 109, 118, 119,  108,  117, 116},
 	{STATE_M203_PRONE,        PRONE_GUN,     STATE_M203_IDLE,      121, 122, 125, 126,  120,  124, 123},
@@ -35,7 +35,7 @@ constexpr AnimStateRow ROWS[] = {
 	{STATE_PISTOL_PRONE,      PRONE_GUN,     STATE_PISTOL_IDLE,    142, 143, 146, 143,  141,  145, 144},
 	{STATE_RPK_PRONE,         PRONE_GUN,     STATE_RPK_IDLE,       257, 258, 261, 262,  256,  260, 259},
 	{STATE_SVD_PRONE,         PRONE_GUN,     STATE_SVD_IDLE,       135, 136, 139, 140,  134,  138, 137},
-	{STATE_SHOTGUN_PRONE,     PRONE_GUN,     STATE_SHOTGUN_IDLE,   286, 285, 290, 291,  289,  288, 287},
+	{STATE_SHOTGUN_PRONE,     PRONE_GUN,     STATE_SHOTGUN_IDLE,   286, 285, 290, 291,  289,  288, 287,   NO,  NO,  true},
 
 	// With the pin out, firing is the throw.
 	{STATE_GRENADE_IDLE,      GRENADE,       STATE_NONE,            98, 234,  NO,  NO,   97,  102,  NO,  297},

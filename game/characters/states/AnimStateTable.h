@@ -23,7 +23,6 @@ struct AnimStateRow
 	bool IsGun() const { return Is(AnimStateFamily::GUN) || Is(AnimStateFamily::PRONE_GUN); }
 	bool IsOnFeet() const { return nFamily <= AnimStateFamily::SURRENDERED; }
 	bool IsLying() const { return Is(AnimStateFamily::PRONE_GUN) || Is(AnimStateFamily::PRONE_UNARMED); }
-	bool IsShotgun() const { return nState == STATE_SHOTGUN_IDLE || nState == STATE_SHOTGUN_PRONE; }
 	bool IsRifle() const { return Is(AnimStateFamily::GUN) && nState != STATE_PISTOL_IDLE; } // in both hands
 	CHAR_ANIM_ID GetSprint() const { return IsRifle() ? ANIM_RIFLE_SPRINT : ANIM_SPRINT; }
 	CHAR_ANIM_ID GetLimp() const { return IsRifle() ? ANIM_RIFLE_LIMP : ANIM_LIMP; }
@@ -35,6 +34,7 @@ struct AnimStateRow
 	CHAR_ANIM_ID nFire = ANIM_NONE, nFireUp = ANIM_NONE, nFireDown = ANIM_NONE;
 	CHAR_ANIM_ID nEquip = ANIM_NONE, nUnequip = ANIM_NONE, nReload = ANIM_NONE;
 	CHAR_ANIM_ID nMelee = ANIM_NONE, nTaunt = ANIM_NONE;
+	bool bLoadsSingly = false; // round by round, and stops to fire
 };
 
 // From one state to another with the same weapon, which stays in the hands

@@ -126,12 +126,12 @@ void TacticCorpsman::RemoveDead(Team &team)
 // The squad keeps its machine guns.
 bool TacticCorpsman::HandOnMachineGun(WeaponNode &gun, const SkinnedCharacterNode &fallen, Team &team)
 {
-	if (gun.GetWeaponCode() != WEAPON_M249)
+	if (!gun.IsFor(WeaponRole::GUNNER))
 		return false;
 	for (SkinnedCharacterNode *heir : team.GetMembers())
 	{
 		const WeaponNode *own = heir->GetArms().GetPrimaryWeapon();
-		if (!heir->GetAI() || heir->GetWounds().GetHealth() <= 0 || (own && own->GetWeaponCode() == WEAPON_M249))
+		if (!heir->GetAI() || heir->GetWounds().GetHealth() <= 0 || (own && own->IsFor(WeaponRole::GUNNER)))
 			continue;
 		heir->GetArms().GetAmmunition().Set(gun.GetAmmoType(), fallen.GetArms().GetAmmunition().Get(gun.GetAmmoType()));
 		heir->GetArms().SetPrimaryWeapon(&gun);

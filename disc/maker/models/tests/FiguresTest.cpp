@@ -6,6 +6,8 @@
 #include "engine/render/materials/BaseMaterial.h"
 #include "engine/render/materials/MaterialManager.h"
 #include "engine/render/tests/RenderAssets.h"
+#include "game/weapons/WeaponFamily.h"
+#include "game/weapons/WeaponManager.h"
 
 #include <gtest/gtest.h>
 
@@ -214,25 +216,30 @@ TEST_F(Figures, NoBoneFlipsOver)
 
 TEST_F(Figures, FirstPersonWeaponsHaveTheirFlashesWhereTheGameLooksForThem)
 {
-	const struct
+	for (uint32_t type = 0; type < WEAPON_TYPES; ++type)
 	{
-		const char *mesh;
-		size_t materials;
-		std::vector<size_t> flashes;
-	} WEAPONS[] = {{"pistol_m1911_fp", 2, {1}},    {"rifle_ak74_fp", 3, {2}},    {"rifle_m16_fp", 4, {3}},
-	               {"rifle_m16_scope_fp", 4, {3}}, {"rifle_m203_fp", 5, {3, 4}}, {"rifle_m203_iron_fp", 5, {3, 4}},
-	               {"rifle_m249_fp", 15, {2}},     {"rifle_m40_fp", 1, {}},      {"rifle_m590_fp", 3, {2}},
-	               {"rifle_rpg7_fp", 2, {}},       {"rifle_rpk_fp", 3, {2}},     {"rifle_svd_fp", 5, {4}}};
-	for (const auto &[mesh, count, flashes] : WEAPONS)
-	{
+		const std::string name = WeaponManager::GetTypeName(type), mesh = name + "_fp";
+		const WeaponFamily &family = GetWeaponFamily(FindWeaponCode(name));
+		if (type == NO_WEAPON_TYPE || name.starts_with("grenade"))
+			continue;
+		std::vector<int32_t> wanted;
+		if (family.flashMaterial != WeaponFamily::NO_FLASH)
+			wanted.push_back(family.flashMaterial);
+		if (family.code == WEAPON_M203)
+			wanted.push_back(family.flashMaterial + 1); // the launcher's
+
 		MultiMesh weapon;
-		ASSERT_TRUE(weapon.LoadMesh(mesh)) << mesh;
+		ASSERT_TRUE(weapon.LoadMesh(mesh.c_str())) << mesh;
 		const auto &materials = weapon.GetMeshInstance(0)->materials;
-		EXPECT_EQ(materials.size(), count) << mesh;
-		std::vector<size_t> found;
+		std::vector<int32_t> found;
 		for (size_t i = 0; i < materials.size(); ++i)
 			if (gMaterialManager->GetMaterialByIndex(materials[i].material.Get())->HasFlag(KRMATERIAL_FIRE))
-				found.push_back(i);
-		EXPECT_EQ(found, flashes) << mesh;
+				found.push_back(static_cast<int32_t>(i));
+		EXPECT_EQ(found, wanted) << mesh;
+		// These show what is loaded, too: the end of the belt, and the rocket.
+		if (family.code == WEAPON_M249 || family.code == WEAPON_RPG)
+		{
+			EXPECT_EQ(materials.size(), family.code == WEAPON_M249 ? 15u : 2u) << mesh;
+		}
 	}
 }

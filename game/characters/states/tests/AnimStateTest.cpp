@@ -221,7 +221,7 @@ TEST_F(AnimState, OnlyTheShotgunFiresOutOfAReload)
 {
 	for (ANIMATION_STATE weapon : {STATE_SHOTGUN_IDLE, STATE_SHOTGUN_PRONE, STATE_RPK_IDLE, STATE_RPK_PRONE})
 	{
-		const bool shotgun = GetAnimStateRow(weapon).IsShotgun();
+		const bool shotgun = GetAnimStateRow(weapon).bLoadsSingly;
 		man.Hold(weapon);
 		man.Ask({REQUEST_RELOAD}, 0.7f);
 		EXPECT_EQ(state.CanFire(), shotgun);
