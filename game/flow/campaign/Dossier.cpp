@@ -23,19 +23,23 @@ constexpr uint32_t DOSSIER_NAME_SIZE = 64;
 // profile they are new, and show.
 constexpr uint32_t LATER_HUD_ITEMS = HUD_EVERYTHING & ~0x7Fu;
 
-// False for what no profile can hold.
+// False for what no profile can hold. All fields are named, so that the compiler asks where a new one is kept.
 bool ListDossier(Record &record, DossierSaveData &data)
 {
+	auto &[name, face, rank, gameSlot, level, mission, completed, keyConfig, invertLook, hudItems] = data;
 	uint32_t magic = MAGIC;
-	record.BigEndian(magic, FixedText(data.name, DOSSIER_NAME_SIZE), data.face, data.rank, data.gameSlot,
-	                 data.unlockedLevel, data.unlockedMission, StoredAs<uint32_t>(data.campaignCompleted));
-	for (KeyConfig::Key &key : data.keyConfig.keys)
+	record.BigEndian(magic, FixedText(name, DOSSIER_NAME_SIZE), face, rank, gameSlot, level, mission,
+	                 StoredAs<uint32_t>(completed));
+	for (KeyConfig::Key &key : keyConfig.keys)
 		record.BigEndian(key.device, key.input);
-	uint32_t hudItems = data.hudItems ^ LATER_HUD_ITEMS;
-	record.BigEndian(StoredAs<uint32_t>(data.invertLook), hudItems);
-	data.hudItems = hudItems ^ LATER_HUD_ITEMS;
-	return !record.HasFailed() && magic == MAGIC && data.face < Platoon::MOST_MEMBERS && data.gameSlot >= 0 &&
-	       data.unlockedLevel < MOST_LEVELS && data.unlockedMission < MOST_MISSIONS;
+	uint32_t storedItems = hudItems ^ LATER_HUD_ITEMS;
+	record.BigEndian(StoredAs<uint32_t>(invertLook), storedItems);
+	hudItems = storedItems ^ LATER_HUD_ITEMS;
+	const bool isWhole = !record.HasFailed() && magic == MAGIC && face < Platoon::MOST_MEMBERS && gameSlot >= 0 &&
+	                     level < MOST_LEVELS && mission < MOST_MISSIONS;
+	// New fields are listed here, one behind the other. A profile from before them ends above: it is whole, and they
+	// keep their defaults.
+	return isWhole;
 }
 
 // False when the file is damaged or cannot be read. That of an unused profile holds nothing but zeros.

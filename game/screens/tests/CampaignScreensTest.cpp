@@ -106,7 +106,7 @@ TEST_F(GameTest, ANewPlayerFindsHisWayThroughALevelAndResumesBehindIt)
 
 	Game game;
 	ASSERT_EQ(game.GetPage(), "mainmenu");
-	EXPECT_EQ(gDossier->GetHUDItems(), 127u - 8);
+	EXPECT_EQ(gDossier->GetHUDItems(), HUD_EVERYTHING & ~HUD_RADAR);
 	for (const char *button : {"scrapbook", "confirm", "portaars", "aarm_0"})
 		game.Click(button);
 	EXPECT_TRUE(IsGrey("aarl_1"));
