@@ -82,7 +82,7 @@ public:
 	const CharacterOBB *GetCharacterOBB() const; // null without hit boxes
 
 	// The scene
-	void RefreshEffectingLight();
+	void RefreshEffectingLight(); // before the next is asked for
 	const std::optional<EffectingLight> &GetEffectingLight() const { return m_EffectingLight; }
 	KRVECTOR3 GetRenderOffset() const { return m_vProneRenderOffset; } // he is drawn this far from where he is
 	void SetRenderOffset(KRVECTOR3 offset) { m_vProneRenderOffset = offset; }

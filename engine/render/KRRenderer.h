@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/files/KRStoredEnums.h"
-#include "engine/foundation/KRTime.h"
 #include "engine/foundation/KRTypes.h"
 #include "engine/render/RenderState.h"
 #include "platform/console/gx.h"
@@ -121,8 +120,6 @@ public:
 	KRVECTOR4 GetCurrentLightMapAttenuation() const { return m_vLightMapAttenuation; }
 
 	// The view being drawn
-	void SetFrameTime(KRAbsoluteTime time) { m_tFrame = time; }
-	KRAbsoluteTime GetFrameTime() const { return m_tFrame; }
 	void SetFogActive(bool on) { m_bFogActive = on; }
 	bool GetFogActive() const { return m_bFogActive; }
 	void SetFog(const KRFOG &fog) { m_Fog = fog; } // the world's; materials draw with it while fog is active
@@ -191,7 +188,6 @@ private:
 	KRVECTOR4 m_vAmbient, m_vMaterialColor{1, 1, 1, 1}, m_vAttenuationColor{1, 1, 1, 1};
 	KRVECTOR4 m_vLightMapAttenuation{0, 1, 0, 0};
 	float m_fAmbientScale = 1;
-	KRAbsoluteTime m_tFrame;
 	std::array<uint32_t, 14> m_MaterialMasks;
 	float m_fLOD = 1;
 	uint32_t m_dwShadowsDrawn = 0, m_dwWidgetFlags = 0;

@@ -2,7 +2,7 @@
 
 #include "engine/foundation/KRTypes.h"
 
-// The one light that stands for all that reach a node, chosen once a frame.
+// The one light that stands for all that reach a node.
 struct EffectingLight
 {
 	KRVECTOR3 vPosition;

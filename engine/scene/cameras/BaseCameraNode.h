@@ -51,7 +51,7 @@ public:
 	const std::array<KRPLANE, 6> &GetPlanes() const { return m_Planes; } // top, left, bottom, right, near, far
 	void RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override; // the first-person arms
 	bool CalculateAveragePointLight(KRVECTOR3 *position, KRCOLORVALUE *color, float *range) override;
-	void RefreshEffectingLight();
+	void RefreshEffectingLight(); // before the next is asked for
 	const EffectingLight &GetEffectingLight() const { return m_EffectingLight; }
 
 	int32_t HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result) override;

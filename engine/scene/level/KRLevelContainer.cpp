@@ -247,7 +247,6 @@ void KRLevelContainer::Render(ViewPortField &view, KRAbsoluteTime time)
 	BaseCameraNode &camera = *view.GetCamera();
 	const KRVisibilityClipper &master = m_VisibilityList.GetMasterClipper();
 	gGlobalClipper = &master;
-	gKRRenderer->SetFrameTime(time);
 	m_VisibilityList.Build(*this, view, time);
 	gVertexShaderManager->SetVertexShaderConstantVector(EYE_CONSTANT, camera.GetEyePosition());
 	gVertexShaderManager->SetVertexShaderConstantVector(VIEW_CONSTANT, camera.GetViewVector());

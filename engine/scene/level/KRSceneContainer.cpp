@@ -26,8 +26,6 @@ void RefreshNode(Node &node, KRAbsoluteTime now)
 	const bool isDue = loading || (node.GetLastUpdateTime() < now && node.NeedRefresh());
 	if (!isDue || node.IsNodeOfType(NODECLASS_CAMERA))
 		return;
-	if (CharacterBody *character = CharacterBody::From(&node))
-		character->RefreshEffectingLight();
 	if (node.IsDeletionPending() || (node.UpdateNodeTime(now) && node.Refresh(now) == REFRESH_DELETE_ME))
 		delete &node;
 }

@@ -188,7 +188,6 @@ void KRSceneContainer::RenderFirstPerson(BaseCameraNode &camera, KRAbsoluteTime 
 	UseLook();
 	UseNodeLook();
 	camera.SetDetailFactor(1);
-	camera.RefreshEffectingLight();
 	RenderNode(camera, &camera, KRRENDER_MAIN, time);
 	m_Lights.GetStaticLights().SetActiveNode(false);
 }
