@@ -146,8 +146,9 @@ void HalvecsApp::CheckSaveDataBanner()
 	const int32_t banner = gSaveLoadSystem->VerifySaveDataBanner();
 	if (banner == 0)
 		return;
-	gSaveLoadSystem->CreateSaveDataBanner();
-	if (banner != NAND_RESULT_NOEXISTS)
+	if (!gSaveLoadSystem->CreateSaveDataBanner())
+		PostNotice("err_save_failed");
+	else if (banner != NAND_RESULT_NOEXISTS)
 		ReportDamagedSaveData();
 }
 

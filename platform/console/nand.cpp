@@ -4,6 +4,7 @@
 #include <array>
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/file.h>
@@ -20,6 +21,7 @@ constexpr const char *TEMPORARY = "/.halvecs-tmp";
 constexpr const char *DRAFT = ".new-";
 
 std::string s_sRoot;
+std::string s_sHome; // where the home lies: a player may have put a link in its place, to another disk
 std::string s_sCurrent = HOME;
 std::string s_sStandIn; // empty while the player's own folder is used
 
@@ -55,9 +57,10 @@ std::string GetFullPath(const char *path)
 int32_t GetHostPath(const char *path, std::string *host)
 {
 	const std::string full = GetFullPath(path);
-	const bool isTemporary = full == "/tmp" || full.starts_with("/tmp/");
-	*host = s_sRoot + (isTemporary ? TEMPORARY : "");
-	for (size_t start = isTemporary ? 4 : 0, end; start < full.size(); start = end + 1)
+	const auto isIn = [&](const std::string &folder) { return full == folder || full.starts_with(folder + "/"); };
+	const bool isTemporary = isIn("/tmp"), isHome = isIn(HOME);
+	*host = isHome ? s_sHome : s_sRoot + (isTemporary ? TEMPORARY : "");
+	for (size_t start = isHome ? strlen(HOME) : isTemporary ? 4 : 0, end; start < full.size(); start = end + 1)
 	{
 		end = std::min(full.find('/', start), full.size());
 		const std::string step = full.substr(start, end - start);
@@ -102,7 +105,7 @@ void RemoveDrafts()
 {
 	std::error_code error, ignored;
 	auto entry = std::filesystem::recursive_directory_iterator(
-	    s_sRoot + HOME, std::filesystem::directory_options::skip_permission_denied, error);
+	    s_sHome, std::filesystem::directory_options::skip_permission_denied, error);
 	for (; entry != std::filesystem::recursive_directory_iterator(); entry.increment(error))
 	{
 		if (entry->path().filename().string().starts_with(DRAFT))
@@ -151,6 +154,8 @@ std::string PrepareRoot()
 			return "Nothing can be saved in " + s_sRoot + ": " + error.message() +
 			       " (HALVECS_SAVE names another folder)";
 	}
+	const std::filesystem::path home = std::filesystem::canonical(s_sRoot + HOME, error);
+	s_sHome = error ? s_sRoot + HOME : home.string();
 	return "";
 }
 
@@ -392,7 +397,7 @@ std::string NANDGetHomeDir()
 int32_t NANDCheck(uint32_t blocks, uint32_t files, uint32_t *answer)
 {
 	struct statvfs status;
-	if (statvfs(s_sRoot.c_str(), &status) != 0)
+	if (statvfs(s_sHome.c_str(), &status) != 0)
 		return GetResult(errno);
 	const bool fits = uint64_t(status.f_bavail) * status.f_frsize >= uint64_t(blocks) * 16384;
 	const bool countsFiles = status.f_files != 0; // some file systems make room for files as they come

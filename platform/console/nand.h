@@ -6,8 +6,8 @@
 #include <vector>
 
 // The save folder. Paths that begin with "/" count from its root, others from the current folder. The game's home is
-// "/data"; what lies in "/tmp" lasts until the next start. No path leaves the save folder, links are not followed, and
-// names that begin with a dot are its own.
+// "/data"; what lies in "/tmp" lasts until the next start. No path leaves the save folder, links within it are not
+// followed, and names that begin with a dot are its own. Only the home itself may be a link.
 //
 // Results are 0 or more for success, else one of these.
 constexpr int32_t NAND_RESULT_ACCESS = -1; // not allowed, or the disk has failed to do it

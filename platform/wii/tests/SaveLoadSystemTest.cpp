@@ -170,6 +170,21 @@ TEST(SaveLoadSystem, ProfilesLastUntilTheyAreCleared)
 	EXPECT_EQ(folders.ReadSaved("data/Profiles.bin").substr(0, 4), "\0\1\0\0"s);
 }
 
+TEST(SaveLoadSystem, ItsFolderMayBeALinkToAnotherDisk)
+{
+	TestFolders folders;
+	const auto home = folders.m_Root / "save/data", disk = folders.m_Root / "disk";
+	std::filesystem::rename(home, disk);
+	std::filesystem::create_directory_symlink(disk, home);
+	EXPECT_EQ(WiiInit(), "");
+	EXPECT_TRUE(gSaveLoadSystem->InitProfileFiles() && gSaveLoadSystem->CreateSaveDataBanner());
+	EXPECT_TRUE(gSaveLoadSystem->SetProfileInUse(0, "Miller") && SaveGame("a game"));
+	EXPECT_EQ(WiiInit(), "");
+	EXPECT_FALSE(NANDIsForgetful());
+	EXPECT_TRUE(gSaveLoadSystem->HasStartedGameForProfile("Miller"));
+	EXPECT_EQ(ReadWholeFile(disk / "Halvec0/Game0.txt"), "a game");
+}
+
 TEST(SaveLoadSystem, ABrokenListOfProfilesIsHarmless)
 {
 	TestFolders folders;
