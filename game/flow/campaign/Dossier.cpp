@@ -9,6 +9,7 @@
 #include "platform/wii/SaveLoadSystem.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 Dossier *gDossier = nullptr;
@@ -42,14 +43,49 @@ bool ListDossier(Record &record, DossierSaveData &data)
 	return isWhole;
 }
 
-// False when the file is damaged or cannot be read. That of an unused profile holds nothing but zeros.
-bool ReadDossier(int32_t slot, DossierSaveData &data)
+enum class DossierFile
 {
-	const std::string fileName = GetProfileFolder(slot), bytes = ReadProfileFile(slot, fileName).value_or("");
+	Whole,
+	Damaged,   // as that of an unused profile, which holds nothing but zeros
+	Unreadable // now: the disk fails
+};
+
+DossierFile ReadDossier(int32_t slot, DossierSaveData &data)
+{
+	const std::string fileName = GetProfileFolder(slot);
+	const std::optional<std::string> bytes = ReadProfileFile(slot, fileName);
+	if (!bytes)
+		return DossierFile::Unreadable;
 	KRFile file;
-	file.Open(bytes.data(), static_cast<uint32_t>(bytes.size()), "rb", fileName.c_str());
+	file.Open(bytes->data(), static_cast<uint32_t>(bytes->size()), "rb", fileName.c_str());
 	Record record = Record::Loading(file);
-	return ListDossier(record, data);
+	return ListDossier(record, data) ? DossierFile::Whole : DossierFile::Damaged;
+}
+
+bool WriteDossierFile(int32_t slot, DossierSaveData &data)
+{
+	const auto write = [&](KRFile &file)
+	{
+		Record record = Record::Saving(file);
+		ListDossier(record, data);
+	};
+	return WriteProfileFile(slot, GetProfileFolder(slot), write);
+}
+
+// The list knows the name of a damaged profile, and the game beside it how far he has come. His buttons and his HUD are
+// a new player's. False when there is no game to save.
+bool RebuildDossier(int32_t slot, const DossierSaveData &damaged)
+{
+	DossierSaveData data;
+	data.name = gSaveLoadSystem->ProfileNameFromIndex(slot);
+	const std::optional<CampaignPosition> game = gGameData->FindSavedPosition(data.name.c_str(), data.gameSlot);
+	if (!game)
+		return false;
+	data.unlockedMission = game->mission;
+	data.unlockedLevel = game->level;
+	if (damaged.face < Platoon::MOST_MEMBERS)
+		data.face = damaged.face;
+	return WriteDossierFile(slot, data);
 }
 } // namespace
 
@@ -118,12 +154,7 @@ bool Dossier::WriteDossier()
 {
 	const int32_t listed = gSaveLoadSystem->IndexFromProfileName(GetProfileName());
 	const int32_t slot = listed >= 0 ? listed : gSaveLoadSystem->GetUnusedProfileSlotIndex();
-	const auto write = [&](KRFile &file)
-	{
-		Record record = Record::Saving(file);
-		ListDossier(record, m_Data);
-	};
-	if (slot >= SaveLoadSystem::PROFILES || !WriteProfileFile(slot, GetProfileFolder(slot), write))
+	if (slot >= SaveLoadSystem::PROFILES || !WriteDossierFile(slot, m_Data))
 		return false;
 	if (listed < 0)
 	{
@@ -170,7 +201,7 @@ bool Dossier::LoadDossierData(const char *name, DossierSaveData &data)
 		return false;
 	const int32_t slot = gSaveLoadSystem->IndexFromProfileName(name);
 	DossierSaveData read;
-	if (!ReadDossier(slot, read) || read.name != name)
+	if (ReadDossier(slot, read) != DossierFile::Whole || read.name != name)
 		return Complain(GetProfileFolder(slot), "the profile is damaged, or cannot be read");
 	data = read;
 	return true;
@@ -188,10 +219,12 @@ bool Dossier::RestoreProfiles()
 	for (int32_t slot = 0; slot < SaveLoadSystem::PROFILES; ++slot)
 	{
 		DossierSaveData data;
-		const bool isProfile = ReadDossier(slot, data) && !data.name.empty() && data.name.size() <= LONGEST_NAME;
-		const bool isListed =
-		    gSaveLoadSystem->ProfileIsUsed(slot) && data.name == gSaveLoadSystem->ProfileNameFromIndex(slot);
-		if (!isProfile || isListed)
+		const DossierFile file = ReadDossier(slot, data);
+		const bool isListed = gSaveLoadSystem->ProfileIsUsed(slot);
+		if (file == DossierFile::Damaged && isListed)
+			restored |= RebuildDossier(slot, data);
+		if (file != DossierFile::Whole || data.name.empty() || data.name.size() > LONGEST_NAME ||
+		    (isListed && data.name == gSaveLoadSystem->ProfileNameFromIndex(slot)))
 			continue;
 		gSaveLoadSystem->RestoreProfile(slot, data.name.c_str());
 		restored = true;

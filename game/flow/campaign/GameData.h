@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 class CheckpointNode;
@@ -195,6 +196,7 @@ public:
 
 	// The same for lists of them
 	SaveStatus GetSaveStatus(const char *profile, int32_t slot) const;
+	std::optional<CampaignPosition> FindSavedPosition(const char *profile, int32_t slot) const; // only of a good one
 	bool GameIsHardDead(const char *profile, int32_t slot) const;
 	std::string GetDisplayName(const char *profile, int32_t slot) const; // empty for an empty slot
 	void AddGamesToList(FieldList &list) const;

@@ -304,6 +304,14 @@ SaveStatus GameData::GetSaveStatus(const char *profile, int32_t slot) const
 	return ReadGame(profile, slot)->status;
 }
 
+std::optional<CampaignPosition> GameData::FindSavedPosition(const char *profile, int32_t slot) const
+{
+	const std::unique_ptr<SavedGame> game = ReadGame(profile, slot);
+	if (game->status != SaveStatus::Good)
+		return std::nullopt;
+	return game->header.campaign.state.progress.position;
+}
+
 bool GameData::GameIsHardDead(const char *profile, int32_t slot) const
 {
 	return GetSaveStatus(profile, slot) == SaveStatus::HardDead;

@@ -618,6 +618,11 @@ TEST_F(Profiles, ADamagedBannerIsToldAtTheStartAndCostsNoProfile)
 		EXPECT_FALSE(game.app.GetPopupMessage());
 		EXPECT_TRUE(Dossier::DossierExists(Campaigner::PROFILE));
 	}
+
+	std::filesystem::remove(m_Save / "data/banner.bin");
+	std::filesystem::create_directory(m_Save / "data/banner.bin"); // which cannot be mended
+	Campaigner game;
+	EXPECT_EQ(game.GetMessage(), Translate("err_save_failed"));
 }
 
 TEST_F(Profiles, AListThatHasLostThemIsWrittenAnew)
@@ -644,6 +649,30 @@ TEST_F(Profiles, AListThatHasLostThemIsWrittenAnew)
 	}
 }
 
+TEST_F(Profiles, ADamagedOneIsMadeAnewAtTheStartForTheGameBesideIt)
+{
+	{
+		Campaigner first;
+		gDossier->SetFaceID(7);
+		first.Begin(1);
+		ASSERT_TRUE(gDossier->SaveDossier());
+	}
+	const std::string good = ReadSave("Halvec0"), save = ReadSave();
+	for (const std::string &damaged : {good.substr(0, 300), std::string(good.size(), 0), std::string()})
+	{
+		WriteSave(damaged, "Halvec0");
+		{
+			Game game;
+			EXPECT_NE(ReadScreen().find("save data was damaged"), std::string::npos);
+			EXPECT_STREQ(gDossier->GetProfileName(), Campaigner::PROFILE);
+			EXPECT_EQ(gDossier->GetFaceID(), damaged.size() == 300 ? 7u : 0u);
+			EXPECT_FALSE(gDossier->IsLevelLocked(1, 0));
+			EXPECT_EQ(gGameData->GetSaveStatus(Campaigner::PROFILE, 0), SaveStatus::Good);
+		}
+		EXPECT_TRUE(ReadSave() == save);
+	}
+}
+
 TEST_F(Profiles, ADamagedOneIsToldAndCannotBeLoaded)
 {
 	Campaigner game;
@@ -659,6 +688,9 @@ TEST_F(Profiles, ADamagedOneIsToldAndCannotBeLoaded)
 		game.Wait(0);
 		EXPECT_EQ(game.GetMessage(), Translate("err_load_profile"));
 	}
+
+	WriteSave(std::string(412, 0), "Halvec0");
+	EXPECT_FALSE(Dossier::RestoreProfiles()) << "there is no game to save";
 
 	// Buttons that no device has are left unbound.
 	WriteSave(std::string(good).replace(92, 312, 312, 'Z'), "Halvec0");
