@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -88,9 +89,10 @@ bool DVDOpen(const char *path, DVDFileInfo *file)
 	if (entry < 0)
 		return false;
 	const DiscFile &known = s_Files[entry];
-	*file = {std::fopen(known.path.c_str(), "rb"), known.length, 0, known.path};
-	if (!file->stream)
-		return DVDGetDriveStatus() == NO_DISC;
+	*file = {nullptr, known.length, 0, known.path};
+	file->stream = std::fopen(known.path.c_str(), "rb");
+	if (!file->stream) // another error than these may pass, and reading tries again
+		return (errno != ENOENT && errno != EACCES) || DVDGetDriveStatus() == NO_DISC;
 
 	struct stat status;
 	if (fstat(fileno(file->stream), &status) != 0 || status.st_size > UINT32_MAX)

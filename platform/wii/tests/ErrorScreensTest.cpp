@@ -9,6 +9,7 @@
 
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 class ErrorScreens : public testing::Test
 {
@@ -46,6 +47,26 @@ TEST_F(ErrorScreens, AMissingDiscIsNoticedUntilItIsBack)
 		DVDClose(file);
 	}
 	EXPECT_EQ(DVDReadAsyncCheckForError(), 0);
+}
+
+TEST_F(ErrorScreens, AFileThatCannotBeOpenedJustNowIsNotTakenForNone)
+{
+	TestFolders folders;
+	folders.PutOnDisc("hint.txt", "hint");
+	rlimit before;
+	getrlimit(RLIMIT_NOFILE, &before);
+	const rlimit noMore = {0, before.rlim_max};
+	setrlimit(RLIMIT_NOFILE, &noMore);
+	DVDFileInfo file;
+	const bool opened = DVDOpen("hint.txt", &file);
+	setrlimit(RLIMIT_NOFILE, &before);
+	ASSERT_TRUE(opened);
+	char bytes[4];
+	EXPECT_EQ(DVDRead(&file, bytes, 4, 0), 4);
+	DVDClose(&file);
+
+	std::filesystem::remove(folders.m_Root / "disc/hint.txt");
+	EXPECT_FALSE(DVDOpen("hint.txt", &file));
 }
 
 TEST_F(ErrorScreens, TheStartSaysInOneLineWhatIsWrong)
