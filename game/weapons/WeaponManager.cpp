@@ -91,7 +91,7 @@ void WeaponManager::RegisterWeapon(uint32_t index)
 		return;
 	prototype->m_nType = static_cast<int32_t>(index);
 	prototype->LoadWeaponData(TYPES[index].name);
-	assert(prototype->GetWeaponCode() != WEAPON_NONE); // WeaponFamily.cpp has a row for each
+	assert(FindWeaponCode(TYPES[index].name) != WEAPON_NONE); // WeaponFamily.cpp has a row for each
 	BuildFirstPersonModel(*prototype, TYPES[index].name);
 	m_aPrototypes[index] = std::move(prototype);
 }

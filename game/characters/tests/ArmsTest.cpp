@@ -93,6 +93,17 @@ TEST_F(ArmedMan, FromEveryWeaponHeReachesEveryOtherSlow)
 		}
 }
 
+TEST_F(ArmedMan, AWeaponWhoseFileIsEmptyCanBeHeldAndFiresNothing)
+{
+	PutAsset("wpn", "rifle_m16", "");
+	Man &man = AddEnemy("man");
+	Arm(man, "rifle_m16");
+	for (const BodyCommand command :
+	     {COMMAND_ATTACK, COMMAND_RELOAD, COMMAND_PRONE, COMMAND_STAND, COMMAND_QUICK_SWITCH, COMMAND_DROP_WEAPON})
+		Hold(man, command, 1);
+	EXPECT_EQ(man.GetLastShotTime(), KRAbsoluteTime());
+}
+
 TEST_F(ArmedMan, HoweverHeFumblesHisPostureEndsUpWithTheWeaponThatHeChoseSlow)
 {
 	constexpr BodyCommand COMMANDS[] = {COMMAND_EQUIP_RIFLE, COMMAND_EQUIP_ALT_RIFLE, COMMAND_EQUIP_LAUNCHER,
