@@ -235,6 +235,7 @@ private:
 	void BecomeWreck();
 	void CountDestruction() const;
 	void HurtBystanders();
+	std::optional<TRIANGLE_COLLISION_DATA> SweepGun(const Sweep &sweep, const VehicleMount &mount);
 	bool ShowsWreck() const { return IsDestroyed() && m_File.deadMesh.GetMesh(0); }
 
 	const VehicleKind m_Kind;

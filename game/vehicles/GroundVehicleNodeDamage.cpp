@@ -7,6 +7,7 @@
 #include "engine/files/Asset.h"
 #include "engine/files/FileKeys.h"
 #include "engine/foundation/KRMath.h"
+#include "engine/mesh/SkinnedMultiMesh.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/ai/squads/Team.h"
@@ -315,7 +316,22 @@ std::optional<TRIANGLE_COLLISION_DATA> GroundVehicleNode::SphereIntersectsNode(c
 	const bool isPlayersShot = looker && looker->IsPlayer() && !(sweep.mask & SWEEP_LADDERS);
 	if (IsNest() && !isPlayersShot)
 		return AsHit(CapsuleIntersectsSphere(sweep, GetGunPosition(0), NEST_RADIUS));
-	return SkinnedMeshNode::SphereIntersectsNode(sweep);
+
+	auto nearest = SkinnedMeshNode::SphereIntersectsNode(sweep);
+	for (const VehicleMount &mount : m_File.aMounts)
+		KeepNearest(nearest, AsHit(SweepGun(sweep, mount)));
+	return nearest;
+}
+
+// The gun with its shield, as it has been turned. What only tilts is met level.
+std::optional<TRIANGLE_COLLISION_DATA> GroundVehicleNode::SweepGun(const Sweep &sweep, const VehicleMount &mount)
+{
+	const SkinnedMeshNode *stand = mount.pGunMount.Get();
+	if (!stand || m_bGunsHidden)
+		return {};
+	const bool turnsOnStand = mount.gunYawBone.bOnGunMount;
+	return stand->GetSkinnedMesh()->SphereIntersects(
+	    sweep, turnsOnStand ? stand->GetBoneWorldMat(mount.gunYawBone.nBone) : stand->GetTransform());
 }
 
 void GroundVehicleNode::AddGeometryDecal(Mesh *mesh, int32_t material, GEOMETRYDECAL_MODE mode, const KRMATRIX &matrix)

@@ -245,20 +245,27 @@ TEST(Crew, TheReticleTellsAVehicleByWhoIsInIt)
 	EXPECT_EQ(view.GetTargetKind(), STRIKE_BY_MORTAR);
 }
 
-TEST(Crew, ANestDrawsTheFireOfBrainsAndAPlayersShotsPassItsGun)
+TEST(Crew, ANestDrawsTheFireOfBrainsAndAPlayersShotsMeetTheShieldThatHeSees)
 {
 	CrewPark scene;
 	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
 	SkinnedCharacterNode &player = scene.AddPlayer({400, 0, 0});
 	SkinnedCharacterNode &mate = scene.AddMate("mate", {400, 100, 0});
 	scene.Run(0.1f);
-	const KRVECTOR3 besideGun = nest.GetGunPosition(0) + KRVECTOR3{200, 15, 5};
-	const auto meets = [&](const Node &shooter, uint32_t mask) {
-		return nest.SphereIntersectsNode({besideGun, {-400, 0, 0}, 0, mask, &shooter}).has_value();
+	const KRVECTOR3 gun = nest.GetGunPosition(0);
+	const auto meets = [&](const Node &shooter, uint32_t mask, KRVECTOR3 offset) {
+		return nest.SphereIntersectsNode({gun + offset, {-400, 0, 0}, 0, mask, &shooter}).has_value();
 	};
-	EXPECT_FALSE(meets(player, SWEEP_SHOT));
-	EXPECT_TRUE(meets(player, SWEEP_SHOT | SWEEP_LADDERS)) << "the reticle finds it";
-	EXPECT_TRUE(meets(mate, SWEEP_SHOT));
+	constexpr KRVECTOR3 SHIELD = {200, 10, 5}, ABOVE_IT = {200, 10, 20}, BESIDE_IT = {200, 18, 5};
+	EXPECT_TRUE(meets(player, SWEEP_SHOT, SHIELD));
+	EXPECT_FALSE(meets(player, SWEEP_SHOT, ABOVE_IT));
+	EXPECT_TRUE(meets(player, SWEEP_SHOT | SWEEP_LADDERS, ABOVE_IT)) << "the reticle finds it";
+	EXPECT_TRUE(meets(mate, SWEEP_SHOT, ABOVE_IT));
+
+	EXPECT_FALSE(meets(player, SWEEP_SHOT, BESIDE_IT));
+	nest.InputYaw(0, 45);
+	scene.Run(1);
+	EXPECT_TRUE(meets(player, SWEEP_SHOT, BESIDE_IT)) << "it turns with the gun";
 }
 
 TEST(Crew, ASoldierGetsPastATruckAndPastItsWreckOnEitherSide)
