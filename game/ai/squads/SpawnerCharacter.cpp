@@ -77,7 +77,10 @@ void LoadCarriedRounds(SkinnedCharacterNode &character, const CarriedGear &gear)
 void TakeUpAsCarried(SkinnedCharacterNode &character, const CarriedGear &gear)
 {
 	const bool grenade = gear.slotInHand == CarriedGear::FRAG || gear.slotInHand == CarriedGear::SMOKE;
-	TakeUpGun(character, (grenade ? gear.lastGun : gear.slotInHand) == CarriedGear::SECONDARY);
+	if (gear.slotInHand == CarriedGear::PRIMARY && gear.fireMode == 1)
+		character.GetArms().ForceEquippedWeaponSlotNumber(FORCE_LAUNCHER);
+	else
+		TakeUpGun(character, (grenade ? gear.lastGun : gear.slotInHand) == CarriedGear::SECONDARY);
 	if (grenade)
 	{
 		character.GetArms().SetWeaponToReequip(character.GetArms().GetEquippedWeapon());
@@ -85,8 +88,6 @@ void TakeUpAsCarried(SkinnedCharacterNode &character, const CarriedGear &gear)
 		                                                                                       : FORCE_SMOKE);
 		return;
 	}
-	if (gear.slotInHand == CarriedGear::PRIMARY && gear.fireMode == 1)
-		character.GetArms().ForceEquippedWeaponSlotNumber(FORCE_LAUNCHER);
 	if (WeaponNode *gun = character.GetArms().GetEquippedWeapon())
 		gun->SetRateOfFire(gear.rateOfFire);
 }

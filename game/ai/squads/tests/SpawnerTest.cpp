@@ -65,6 +65,8 @@ struct SpawnYard : Campaigner
 		Member(0).GetArms().GetAmmunition().Set(AMMO_M16, 11);
 		Member(0).GetArms().ForceEquippedWeaponSlotNumber(FORCE_SECONDARY);
 		Member(2).GetArms().GetAmmunition().Set(AMMO_M203, 1);
+		for (const int32_t slot : {FORCE_SECONDARY, FORCE_LAUNCHER}) // from his rifle, which is in his hands already
+			Member(2).GetArms().ForceEquippedWeaponSlotNumber(slot);
 		Member(3).GetArms().DropArbitraryWeapon(Member(3).GetArms().GetPrimaryWeapon());
 		Member(3).GetArms().SetPrimaryWeapon(gWeaponManager->AcquireWeapon("rifle_svd", "booty", false));
 		Member(3).GetArms().ForceEquippedWeaponSlotNumber(FORCE_PRIMARY);
