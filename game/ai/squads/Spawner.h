@@ -141,6 +141,7 @@ private:
 	bool IsOfPlayer() const { return IsOfSquad() && m_Spawn.nSlot == 0; }
 	const PlayerStats *GetCarriedState() const;
 	bool HasFallen() const;
+	void ReplaceCharacter();
 	void Enlist(SkinnedCharacterNode &character);
 	void PutInPlace(SkinnedCharacterNode &character) const;
 	void Outfit(SkinnedCharacterNode &character) const;
@@ -168,7 +169,8 @@ private:
 	int32_t m_nWarpSpawns = 0; // vehicles of a convoy that are still to come
 
 	Handle<SkinnedCharacterNode> m_pCharacter;
-	int32_t m_nProfile = -1; // the character manager's slot
+	std::vector<Handle<SkinnedCharacterNode>> m_Replaced; // prisoners, for whom others have come
+	int32_t m_nProfile = -1;                              // the character manager's slot
 	Loadout m_Loadout;
 
 	std::unique_ptr<AirstrikeInfo> m_pAirStrike; // while it waits to be launched

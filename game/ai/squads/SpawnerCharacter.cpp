@@ -5,6 +5,7 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/KRText.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
+#include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
@@ -158,11 +159,11 @@ SkinnedCharacterNode *Spawner::CreateSpawnCharacter(bool now)
 {
 	if (m_nProfile == CharacterManager::NO_PROFILE || m_Spawn.bInactive || HasFallen())
 		return nullptr;
-	const bool resurrected = GetCharacter();
+	const bool resurrected = m_pCharacter && (m_bAlive || GetCharacter()->GetWounds().IsDead());
 	if (resurrected)
 		GetCharacter()->GetWounds().Resurrect();
 	else
-		m_pCharacter = gCharacterManager->AcquireCharacter(m_nProfile, m_Spawn.sName.c_str());
+		ReplaceCharacter();
 	SkinnedCharacterNode *character = GetCharacter();
 	if (!character)
 		return nullptr;
@@ -192,6 +193,22 @@ SkinnedCharacterNode *Spawner::CreateSpawnCharacter(bool now)
 	if (!shown)
 		character->SetVisible(false);
 	return character;
+}
+
+// The last one is bound, or has fled and is about to be deleted: he cannot come back. Scripts know whoever is at the
+// spawner by the name, so he gives it up.
+void Spawner::ReplaceCharacter()
+{
+	SkinnedCharacterNode *former = GetCharacter();
+	if (former)
+	{
+		gCommander->UnregisterCommandHandler(former);
+		former->SetSpawner(nullptr);
+		m_Replaced.emplace_back(former);
+	}
+	m_pCharacter = gCharacterManager->AcquireCharacter(m_nProfile, m_Spawn.sName.c_str());
+	if (former)
+		gCommander->RegisterCommandHandler(former);
 }
 
 void Spawner::ShowCharacter(SkinnedCharacterNode &character)

@@ -15,6 +15,7 @@
 #include "game/vehicles/GroundVehicleNode.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -86,6 +87,8 @@ void Spawner::ListCharacter(Record &record)
 		return;
 
 	delete GetCharacter();
+	for (const Handle<SkinnedCharacterNode> &replaced : std::exchange(m_Replaced, {}))
+		delete replaced.Get();
 	m_bSpawned = m_bAlive = false;
 	m_nSavedState = record.HasFailed() ? SAVED_NOTHING : state;
 	if (m_nSavedState == SAVED_IN_PLAY && (IsScripted() || m_Settings.nShape != SHAPE_NONE))

@@ -379,6 +379,38 @@ TEST(Spawner, ReplacesTheDeadWhileItsCountLasts)
 	EXPECT_EQ(gGameData->GetGameVariable(5), 3);
 }
 
+TEST(Spawner, WhomItCannotBringBackIsReplacedByAnother)
+{
+	for (const char *end : {"bound", "fled"})
+	{
+		SCOPED_TRACE(end);
+		TestScene scene;
+		Spawner &spawner = AddSpawner(scene, "bandit", "bandit");
+		spawner.m_Settings.nCount = 2;
+		spawner.m_Settings.fInterval = 0;
+		spawner.CheckpointAdjust();
+		scene.Run(0.2f);
+		const Handle<SkinnedCharacterNode> first = spawner.GetCharacter();
+		const bool fled = end == std::string_view("fled");
+		if (fled)
+		{
+			spawner.SpawnDied(first.Get());
+			first.Get()->MarkForDeletion();
+		}
+		else
+			first.Get()->DoRestrained(nullptr);
+		scene.Run(0.5f);
+		SkinnedCharacterNode *second = Find("bandit");
+		ASSERT_TRUE(second && second == spawner.GetCharacter() && second != first.Get());
+		EXPECT_FALSE(second->GetAnimState().IsRestrained());
+		EXPECT_EQ(!first, fled);
+		if (first)
+			first.Get()->TakeDamage(500, DAMAGE_FATE, {}, nullptr, -1, false);
+		scene.Run(0.5f);
+		EXPECT_EQ(spawner.GetCharacter(), second) << "the prisoner's death brings nobody";
+	}
+}
+
 TEST(Spawner, AnUnknownNameCostsOneLine)
 {
 	const struct
