@@ -68,8 +68,8 @@ void VehicleSeat::TakeControlOfGroundVehicle(const char *name, int32_t seat)
 	if (!vehicle || vehicle->IsDestroyed() || m_Man.RidesOn(*vehicle) || !m_Man.IsConscious() || m_Man.m_pLadder ||
 	    m_Man.m_pLadderPending)
 		return;
-	const SkinnedCharacterNode *gunner = vehicle->GetFirstGunner(); // one who fell on his way here has no claim
-	if (gunner && gunner != &m_Man && gunner->IsConscious())
+	const SkinnedCharacterNode *gunner = vehicle->GetFirstGunner(); // one who is still on his way here has no claim
+	if (gunner && gunner->RidesOn(*vehicle) && gunner->IsConscious())
 		return;
 	const int32_t reserved = vehicle->FindSeatOf(m_Man);
 	seat = reserved != GroundVehicleNode::NO_SEAT ? reserved : seat == GroundVehicleNode::NO_SEAT ? 0 : seat;

@@ -112,6 +112,21 @@ TEST(Crew, WhoRunsForAGunThatIsWreckedMeanwhileGoesOnAsBefore)
 	EXPECT_FALSE(nest.HasGunner() || man.IsInVehicle());
 }
 
+TEST(Crew, WhoGetsToAGunFirstHasIt)
+{
+	CrewPark scene;
+	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
+	SkinnedCharacterNode &player = scene.AddPlayer({-80, 10, 0});
+	SkinnedCharacterNode &runner = scene.AddFighter("runner", {-500, 0, 0}, 0, TACTIC_GUARD);
+	ASSERT_TRUE(scene.RunUntil([&] { return nest.GetFirstGunner() == &runner; }, 10));
+	player.ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
+	EXPECT_EQ(nest.GetFirstGunner(), &player);
+	scene.Run(6);
+	EXPECT_TRUE(player.RidesOn(nest) && !runner.IsInVehicle());
+	runner.ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
+	EXPECT_TRUE(player.RidesOn(nest) && !runner.IsInVehicle());
+}
+
 TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 {
 	CrewPark scene;
