@@ -95,7 +95,7 @@ void SkinnedCharacterNode::DetachFrom(bool placeAtExit)
 KRVECTOR3 SkinnedCharacterNode::GetPlaceOnFoot() const
 {
 	if (const GroundVehicleNode *vehicle = m_Seat.GetMyVehicle())
-		return TransformPoint(vehicle->GetSeatOffset(), vehicle->GetTransform());
+		return VehicleSeat::FindExit(*vehicle);
 	return m_Footing.m_vRestorePos ? *m_Footing.m_vRestorePos + HIP_ABOVE_FEET : GetPos();
 }
 

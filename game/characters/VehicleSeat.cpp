@@ -98,6 +98,19 @@ void VehicleSeat::SitUpStraight()
 		TurnSpine(*mesh, 0, 0);
 }
 
+// Where he got on, unless another vehicle has come to stand there.
+KRVECTOR3 VehicleSeat::FindExit(const GroundVehicleNode &vehicle)
+{
+	KRVECTOR3 exit = TransformPoint(vehicle.GetSeatOffset(), vehicle.GetTransform());
+	vehicle.GetScene()->ForEachNode(
+	    [&](const Node &node)
+	    {
+		    if (const GroundVehicleNode *other = GroundVehicleNode::From(&node); other && other != &vehicle)
+			    other->PushPointOutsidePathingBox(&exit);
+	    });
+	return exit;
+}
+
 // He goes on looking the way that the gun did.
 void VehicleSeat::Leave(bool placeAtExit)
 {

@@ -25,6 +25,7 @@ public:
 	bool CanGetBehindGun(const GroundVehicleNode &vehicle) const;    // if it is within his reach
 	void TakeControlOfGroundVehicle(const char *name, int32_t seat); // -1: the one kept for him, or else the first
 	void Leave(bool placeAtExit);                                    // nothing outside of vehicles
+	static KRVECTOR3 FindExit(const GroundVehicleNode &vehicle);     // for whoever got on last
 
 	// At the gun
 	void AimGun(KRVECTOR3 point);

@@ -161,6 +161,22 @@ TEST(Crew, ThePlayerTakesAGunTurnsItFiresAndGetsOffWhereHeGotOn)
 	EXPECT_EQ(player.GetArms().GetWeaponInHand(), &rifle);
 }
 
+TEST(Crew, NobodyGetsOffIntoACarThatHasDrivenUpMeanwhile)
+{
+	CrewPark scene;
+	scene.AddVehicle("nest", SPAWN_M2_NEST);
+	SkinnedCharacterNode &player = scene.AddPlayer({-80, 10, 0});
+	player.ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
+	scene.Run(0.5f);
+	ASSERT_TRUE(player.IsInVehicle());
+	const GroundVehicleNode &car = scene.AddVehicle("car", SPAWN_HUMVEE, {-150, 0, 0});
+	player.ExecuteCommand(COMMAND_ACTION_KEY, PRESSED);
+	scene.Run(0.5f);
+	ASSERT_FALSE(player.IsInVehicle());
+	KRVECTOR3 place = player.GetPos();
+	EXPECT_FALSE(car.PushPointOutsidePathingBox(&place));
+}
+
 TEST(Crew, HoweverThePlayerComesToANestAndLeavesItHeEndsOnTheRoofWithHisRifle)
 {
 	constexpr float ROOF = 120;
