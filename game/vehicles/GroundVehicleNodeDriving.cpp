@@ -193,6 +193,11 @@ void GroundVehicleNode::UpdateVehicleAI(KRAbsoluteTime now, float seconds)
 {
 	switch (m_Driving.nState)
 	{
+	case MOVEMENT_WAITING:
+		if (now < m_Driving.tWaitEnds)
+			break;
+		m_Driving.nState = MOVEMENT_IDLE; // who sits in it may have changed meanwhile
+		[[fallthrough]];
 	case MOVEMENT_IDLE:
 		if (WantsToSetOff())
 			SetOff(now);
@@ -203,10 +208,6 @@ void GroundVehicleNode::UpdateVehicleAI(KRAbsoluteTime now, float seconds)
 		else if (StopsToFight())
 			Brake();
 		else if (m_File.dynamics.m_Controls.fBrake > 0)
-			Cruise();
-		break;
-	case MOVEMENT_WAITING:
-		if (now >= m_Driving.tWaitEnds)
 			Cruise();
 		break;
 	case MOVEMENT_WRECKED:

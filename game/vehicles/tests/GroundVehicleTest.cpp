@@ -517,6 +517,24 @@ TEST(GroundVehicle, ThePathsLastPointSaysWhatBecomesOfIt)
 	}
 }
 
+TEST(GroundVehicle, DoesNotDriveOffWithWhoHasTakenItsGunWhileItWaited)
+{
+	MotorPool scene;
+	GroundVehicleNode &truck =
+	    scene.ParkOnPath("technical", {{{}}, {.position = {400, 0, 0}, .wait = 5}, {{1500, 0, 0}}});
+	SkinnedCharacterNode &gunner = scene.AddEnemy("gunner", {-200, 0, 0});
+	SkinnedCharacterNode &player = scene.AddPlayer({-400, 0, 0});
+	gunner.GetSeat().TakeControlOfGroundVehicle("car", 0);
+	ASSERT_TRUE(scene.RunUntil([&] { return truck.GetPos().x > 100 && GetSpeed(truck) == 0; }, 10));
+	const KRVECTOR3 stand = truck.GetPos();
+	gunner.GetWounds().SetHealthLevel(DEAD_HEALTH);
+	scene.Run(0.1f);
+	player.GetSeat().TakeControlOfGroundVehicle("car", 0);
+	scene.Run(8);
+	ASSERT_TRUE(player.RidesOn(truck));
+	EXPECT_LT(Distance(truck.GetPos(), stand), 10);
+}
+
 TEST(GroundVehicle, GoesOnFromWhereACheckpointFoundIt)
 {
 	MotorPool scene;
