@@ -248,11 +248,17 @@ TEST_F(Walking, ThroughTheYardUpTheStepsIntoTheHouseAndDownToTheCellarAndBack)
 TEST_F(Walking, UpTheWatchtowerAndDown)
 {
 	SkinnedCharacterNode &player = Enter("range", Metres(11, 23.2f, 0));
+	WeaponNode &pistol = MakeWeapon(player, "pistol_m1911");
+	player.GetArms().SetSecondaryWeapon(&pistol);
+	player.ExecuteCommand(COMMAND_EQUIP_ALT_RIFLE);
+	Run(2);
 	ASSERT_TRUE(Climb(player, "towerladder", COMMAND_MOVE_FORWARD));
+	EXPECT_EQ(player.GetArms().GetWeaponInHand(), &pistol);
 	ASSERT_TRUE(WalkTo(player, Metres(7.5f, 23.2f, 0)));
 	EXPECT_NEAR(FeetOf(player).z, 5 * UNITS_PER_METRE, 0.1f);
 	ASSERT_TRUE(Climb(player, "towerladder", COMMAND_MOVE_BACKWARD));
 	EXPECT_NEAR(FeetOf(player).z, 0, 0.1f);
+	EXPECT_EQ(player.GetArms().GetWeaponInHand(), &pistol);
 	EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
 }
 
