@@ -193,7 +193,8 @@ void Arms::PickUpGun(WeaponNode &gun)
 		SetSecondaryWeapon(&gun);
 	if (m_Man.IsPlayer())
 		gWeaponManager->AcquireFPMeshesForExistingWeapon(&gun);
-	StartEquipRifle(slot, 0, false);
+	if (!StartEquipRifle(slot, 0, false) && !GetEquippedWeapon()) // a launcher, for which he would have to stand up
+		StartEquipRifle(SLOT_PRIMARY, 0, false);
 	gun.SetToDefaultRateOfFire();
 	m_Weapons.m_pLastWeapon = &gun;
 	gGameData->PostTimeTagEvent(EVENT_WEAPON_PICKED_UP, "", HUMAN_PLAYER, 1);

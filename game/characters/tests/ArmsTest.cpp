@@ -225,6 +225,12 @@ TEST_F(ArmedMan, WhatHePicksUpBecomesRoundsOrTakesASlot)
 	shotgun->SetRoundsInClip(0, 0);
 	Do(other, COMMAND_DROP_WEAPON);
 	EXPECT_FALSE(empty);
+
+	Do(player, COMMAND_EQUIP_ALT_RIFLE);
+	Do(player, COMMAND_PRONE);
+	WeaponNode *rockets = pickUp("rifle_rpg7"); // which nobody can hold lying down
+	EXPECT_EQ(player.GetArms().GetSecondaryWeapon(), rockets);
+	ExpectToHold(player, launcher);
 }
 
 // ---- Reloading
