@@ -55,6 +55,8 @@ bool PlayerOrders::IsBesideLadder() const
 {
 	constexpr float NEAR = 100;
 	bool found = false;
+	if (!m_Man.GetScene()) // as those of whom others are copies, whom a script's broadcast reaches too
+		return false;
 	m_Man.GetScene()->ForEachNode(
 	    [&](const Node &node)
 	    {

@@ -307,6 +307,7 @@ TEST_F(Hud, TheActionKeyTellsWhoStandsBehindALadderToGoRoundIt)
 
 TEST_F(Hud, AGunOnTheGroundDoesNotHideTheWoundedManBehindIt)
 {
+	Command("brod(Bone, imac)"); // also those who are only there to be copied, and stand nowhere
 	WeaponNode &gun = MakeWeapon(player, "rifle_ak74");
 	gun.SetPos({200, 0, player.GetFirstPersonCameraPos().z});
 	Play(0.5f);
