@@ -61,7 +61,7 @@ void Reticle::PostNotice(const SkinnedCharacterNode &shooter) const
 		if (!seesWeapon && !m_View.GetFocusCharacter()->IsInVehicle())
 			post("weapon_not_ready", NOT_READY_PRIORITY);
 	}
-	else if (weapon && weapon->GetRoundsInClip() <= weapon->GetMode().nReloadAt)
+	else if (weapon && weapon->GetRoundsInClip() <= weapon->GetMode().nReloadAt && shooter.GetArms().HasSpareRounds())
 		post("reload_weapon", RELOAD_PRIORITY);
 }
 

@@ -92,6 +92,10 @@ TEST_F(Hud, TheReticleAsksForAReloadAndTellsOfItWhereTheWeaponIsNotShown)
 		EXPECT_EQ(tells("reloading_weapon"), !weaponShown);
 		Play(5);
 	}
+	player.GetArms().GetAmmunition().Set(rifle.GetAmmoType(), 0);
+	rifle.SetRoundsInClip(0, 1);
+	Play(0.2f);
+	EXPECT_FALSE(tells("reload_weapon")) << "with what?";
 }
 
 TEST_F(Hud, EveryWeaponsNameFitsThePanelInEveryLanguage)
@@ -303,11 +307,11 @@ TEST_F(Hud, TheActionKeyTellsWhoStandsBehindALadderToGoRoundIt)
 	player.ExecuteCommand(COMMAND_ACTION_KEY);
 	Play(0.2f);
 	EXPECT_NE(ReadScreen().find(Translate("out_of_reach")), std::string::npos);
+	Command("brod(Bone, imac)"); // also those who are only there to be copied, and stand nowhere
 }
 
 TEST_F(Hud, AGunOnTheGroundDoesNotHideTheWoundedManBehindIt)
 {
-	Command("brod(Bone, imac)"); // also those who are only there to be copied, and stand nowhere
 	WeaponNode &gun = MakeWeapon(player, "rifle_ak74");
 	gun.SetPos({200, 0, player.GetFirstPersonCameraPos().z});
 	Play(0.5f);
