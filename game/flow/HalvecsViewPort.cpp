@@ -269,7 +269,7 @@ void HalvecsViewPort::UpdateTexts()
 			m_pHint->SetText(hint->first.c_str(), false);
 			m_tHideHint = Now() + hint->second;
 		}
-		m_pHint->SetFieldVisible(m_tHideHint.has_value());
+		m_pHint->SetFieldVisible(ShowsItem(HUD_HINTS) && m_tHideHint);
 	}
 	if (m_tHideMessage && *m_tHideMessage < Now())
 		ClearGameMessageText();

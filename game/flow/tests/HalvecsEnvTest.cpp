@@ -13,7 +13,9 @@
 #include "engine/scene/level/tests/Rooms.h"
 #include "engine/script/TimeManager.h"
 #include "engine/ui/TextField.h"
+#include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/ProfileFiles.h"
+#include "game/screens/hud/HudItem.h"
 #include "tests/Damage.h"
 #include "tests/EditorScene.h"
 
@@ -327,4 +329,13 @@ TEST(HalvecsViewPort, ANoticeCostsTheHintNoTime)
 	look(2);
 	look(1.5f);
 	EXPECT_EQ(seen, "first|second|") << "no notice is a hint that waits";
+
+	seen.clear();
+	view.SetGameHintText("hint", 2);
+	gDossier->SetHUDItems(HUD_EVERYTHING & ~HUD_HINTS);
+	view.AdjustHUDVisibleItems();
+	view.SetNoticeText("first", 3);
+	look(2.5f);
+	look(1);
+	EXPECT_EQ(seen, "") << "whoever wants no hints gets none";
 }
