@@ -22,14 +22,19 @@ Class *FindOfCheckpoint(const char *name, uint32_t checkpoint)
 {
 	return FindHandler<Class>(StrFormat("%s%u", name, checkpoint));
 }
+
+bool IsCorpsmanOfCheckpointThere(uint32_t checkpoint)
+{
+	const Node *corpsman = FindOfCheckpoint<Node>("corpsman", checkpoint);
+	return corpsman && corpsman->IsVisible();
+}
 } // namespace
 
 bool GameData::CanCallCorpsman() const
 {
 	const Spawner *spawner = FindOfCheckpoint<Spawner>("spawncorpsman", GetCheckpoint());
-	const Node *previous = FindOfCheckpoint<Node>("corpsman", GetCheckpoint() - 1);
 	return gHalvecsApp->GetLocalTeam().HasCasualty() && spawner && !spawner->HasSpawned() &&
-	       !(previous && previous->IsVisible());
+	       !IsCorpsmanOfCheckpointThere(GetCheckpoint() - 1);
 }
 
 bool GameData::CallCorpsman()
@@ -53,8 +58,7 @@ bool GameData::CallCorpsman()
 
 bool GameData::IsCorpsmanThere() const
 {
-	const auto *corpsman = FindOfCheckpoint<SkinnedCharacterNode>("corpsman", GetCheckpoint());
-	return corpsman && corpsman->IsVisible();
+	return IsCorpsmanOfCheckpointThere(GetCheckpoint()) || IsCorpsmanOfCheckpointThere(GetCheckpoint() - 1);
 }
 
 bool GameData::CallHalvecSniper()
