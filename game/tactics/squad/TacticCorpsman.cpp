@@ -1,6 +1,7 @@
 #include "game/tactics/squad/TacticCorpsman.h"
 
 #include "engine/foundation/KRMath.h"
+#include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/script/TimeManager.h"
 #include "engine/settings/KRLanguageStrings.h"
@@ -9,6 +10,18 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/weapons/WeaponNode.h"
+
+namespace
+{
+// Whoever is right beside the player or at his feet is drawn, wherever he looks.
+bool IsSeen(const SkinnedCharacterNode &character)
+{
+	constexpr uint32_t MOST_VIEWS = 2;
+	constexpr float WIDEST_VIEW = 0.5f; // the cosine of 60 degrees to either side
+	return gdwFrameCount - character.GetLastRenderedFrame() < MOST_VIEWS &&
+	       Dot(Normalized(character.GetPos() - gCamera->GetPos()), gCamera->GetViewVector()) > WIDEST_VIEW;
+}
+} // namespace
 
 void TacticCorpsman::Init(KRAbsoluteTime now)
 {
@@ -38,11 +51,10 @@ bool TacticCorpsman::Summon(Team &team)
 
 void TacticCorpsman::Refresh(KRAbsoluteTime now)
 {
-	constexpr uint32_t MOST_VIEWS = 2;
 	constexpr KRAbsoluteTime LONGEST_WAY{45000};
 	Tactic::Refresh(now);
 	SkinnedCharacterNode *patient = m_pPatient.Get();
-	const bool isSeen = gdwFrameCount - m_Character.GetLastRenderedFrame() < MOST_VIEWS;
+	const bool isSeen = IsSeen(m_Character) || (patient && IsSeen(*patient));
 	// A wreck can bar his way for good, and no map ends while a man lies there. Unwatched, he is taken to get round it.
 	const bool isOverdue = patient && gTimeManager->GetGameTime() - m_tSummoned > LONGEST_WAY;
 	if ((m_bAtPatient || isOverdue) && m_pCallers.Get() && !isSeen)

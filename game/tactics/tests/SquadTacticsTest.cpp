@@ -381,10 +381,19 @@ TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGu
 	ASSERT_TRUE(tactic.Summon(squad.team));
 	EXPECT_FALSE(tactic.Summon(squad.team));
 	squad.player.GetWounds().SetCarriedHealth(0);
+	const KRVECTOR3 place = fallen.Get()->GetPos();
+	const auto standBeside = [&](float heading, float distance)
+	{
+		const KRVECTOR3 spot = place + KRVECTOR3{distance, 0, 0};
+		squad.player.Place(RotationZ(Radians(heading + 90)) * Translation({spot.x, spot.y, squad.player.GetPos().z}));
+		squad.Step();
+		squad.Draw();
+	};
+	standBeside(180, 150);
 	squad.Run(5);
-	EXPECT_LT(GetGroundDistance(medic, fallen.Get()->GetPos()), 70);
-	squad.Draw(); // with the player's back to him
-	squad.Draw();
+	ASSERT_TRUE(fallen) << "he is looked at";
+	EXPECT_LT(GetGroundDistance(medic, place), 70);
+	standBeside(0, 20);
 	ASSERT_TRUE(squad.RunUntil([&] { return !fallen; }, 1));
 	EXPECT_FALSE(medic.IsVisible());
 	EXPECT_EQ(squad.team.GetMember(0), &squad.player);
@@ -399,8 +408,6 @@ TEST(TacticCorpsman, OneWhoCannotGetThroughFetchesTheFallenInTheEnd)
 	SkinnedCharacterNode &medic = squad.AddCharacter("medic", "medic", 1, {-600, -300, 0});
 	const KRVECTOR3 hip = medic.GetPos();
 	ASSERT_TRUE(static_cast<TacticCorpsman &>(*squad.AddBrain(medic, TACTIC_CORPSMAN).GetTactic()).Summon(squad.team));
-	squad.Draw();
-	squad.Draw();
 	const auto isFetched = [&]
 	{
 		medic.SetPos(hip, false);
