@@ -282,10 +282,10 @@ KPADStatus ReadFirstPlayer()
 	const Sources down = ReadSources(input);
 	if (down.any())
 		usesGamepad = (down >> FIRST_OF_PAD).any();
-	first.Take(down, isAiming);
 	isAway = input.isThere ? !*input.isThere : isAway && down.none();
 	if (isAway && isAiming) // perhaps since a film, and play has only begun
-		first.Tap(KPADTwo); // which pauses
+		first.Tap(KPADTwo); // which pauses, before what goes up with him gives an order
+	first.Take(down, isAiming);
 
 	KPADStatus sample;
 	first.Tell(sample);

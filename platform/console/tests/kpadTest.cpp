@@ -157,9 +157,9 @@ TEST_F(Remote, PlayIsPausedWhileNobodyIsThere)
 	PushClick(SDL_BUTTON_LEFT, true);
 	EXPECT_EQ(ReadChanges(1), "+400 ");
 	TellOfWindow(SDL_WINDOWEVENT_FOCUS_LOST); // and the button goes up over another window
-	EXPECT_EQ(ReadChanges(2), "-400 +100 ");
+	EXPECT_EQ(ReadChanges(1), "+100 ");
 	KPADSetAiming(false);
-	EXPECT_EQ(ReadChanges(2), "-100 -0 ");
+	EXPECT_EQ(ReadChanges(3), "-100 -400 -0 ");
 
 	KPADSetAiming(true); // a film has ended, say
 	EXPECT_EQ(ReadChanges(1), "+100 ");
