@@ -184,8 +184,8 @@ void WiimoteDevice::ProcessSecondRemote()
 		return;
 	if (status == NO_REMOTE)
 	{
-		m_bSecondPresent = m_bSecondMayJoin = false;
-		if (std::exchange(m_bSecondJoined, false))
+		m_bSecondJoined = m_bSecondMayJoin = false;
+		if (std::exchange(m_bSecondPresent, false))
 			Queue("app.spow(0)");
 		return;
 	}

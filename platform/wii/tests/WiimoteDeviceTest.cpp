@@ -159,6 +159,8 @@ TEST_F(RemoteTest, ASecondPlayerJoinsAndShoots)
 {
 	Bind("mouse, 1, gun, fire, 3");
 	EXPECT_EQ(Read({}, 1), "app.spow(1);");
+	EXPECT_EQ(Lose(1), "app.spow(0);") << "nobody is to be asked to join";
+	EXPECT_EQ(Read({}, 1), "app.spow(1);");
 	EXPECT_EQ(Read(Press(KPADA), 1), "") << "there is no squad mate for him";
 	gWiimoteDevice->m_bSecondMayJoin = true;
 	EXPECT_EQ(Read(Press(KPADA), 1), "app.sjoi(1);");
