@@ -92,6 +92,7 @@ void SkinnedCharacterNode::RideWithPlayer()
 		gHalvecsApp->SecondaryJoin(true);
 	if (WeaponNode *weapon = m_Arms.GetEquippedWeapon())
 		weapon->SetVisible(false);
+	m_WaitIdle.Interrupt(); // he would fidget all the time, and cut short what his mates have to say
 
 	const SkinnedCharacterNode *player = gHalvecsApp->GetLocalPlayer();
 	if (!player)
