@@ -1,4 +1,4 @@
-#include "tests/playthrough/ScriptedPlayer.h"
+#include "tests/playthrough/Route.h"
 
 #include "game/ai/HalvecsAI.h"
 #include "game/flow/campaign/GameData.h"
@@ -57,6 +57,26 @@ struct TwoPlayers : GameTest, Logbook, ScriptedPlayer
 	std::optional<TestGamepad> second;
 };
 } // namespace
+
+TEST_F(TwoPlayers, TheRangeIsFinishedWhileTheSecondComesAndGoesSlowly)
+{
+	ASSERT_TRUE(Enter("range"));
+	for (const uint32_t checkpoint : {2u, 3u, 4u, 5u, END_OF_MAP})
+	{
+		if (second)
+			second.reset();
+		else
+		{
+			second.emplace();
+			Pause(0.5f);
+			SecondTaps(SDL_CONTROLLER_BUTTON_A);
+		}
+		Pause(0.5f);
+		EXPECT_EQ(app.IsActiveSquadmate(&Rifleman()), second.has_value());
+		ASSERT_TRUE(Follow(*this, RANGE_ROUTE, checkpoint));
+	}
+	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
+}
 
 TEST_F(TwoPlayers, TheSecondJoinsAimsAndFiresAndIsThereAgainAfterARestartAndInTheNextMapSlowly)
 {
