@@ -40,8 +40,9 @@ std::pair<float, float> GetNervesAfter(const char *affecters)
 	for (std::string name; names >> name;)
 	{
 		const Affecter &affecter = *gAIManager->FindAffecter(name.c_str());
-		nerves.first += affecter.morale.fPermanent + affecter.morale.fTemporary;
-		nerves.second += affecter.discipline.fPermanent + affecter.discipline.fTemporary;
+		nerves.first = std::max(0.0f, nerves.first + affecter.morale.fPermanent + affecter.morale.fTemporary);
+		nerves.second =
+		    std::max(0.0f, nerves.second + affecter.discipline.fPermanent + affecter.discipline.fTemporary);
 	}
 	return nerves;
 }

@@ -1,6 +1,7 @@
 #include "tests/BattleScene.h"
 
 #include "engine/foundation/Random.h"
+#include "game/ai/AIManager.h"
 #include "game/ai/places/PathManager.h"
 #include "game/tactics/TacticSurrender.h"
 #include "game/weapons/WeaponNode.h"
@@ -317,6 +318,26 @@ TEST(TacticSurrender, SomeOnlyFeignButNeitherTheWantedNorTheBound)
 		if (foe->GetAI()->GetTacticType() == TACTIC_CHARGE)
 			charged.insert(kind);
 	EXPECT_EQ(charged, std::set{PLAIN});
+}
+
+TEST(TacticSurrender, CalledOnTheHaleFightOnAndTheHurtGiveUp)
+{
+	for (const bool isHurt : {false, true})
+	{
+		Duel duel;
+		SkinnedCharacterNode &foe = duel.AddFighter("foe", {0, 190, 0}, -90, TACTIC_DEFENSIVE);
+		duel.Run(0.5f);
+		for (int hits = 0; isHurt && hits < 2; ++hits)
+			gAIManager->ReactToShot(&duel.player, &foe, FULL_HEALTH, FULL_HEALTH - 20);
+		for (int calls = 0; calls < (isHurt ? 2 : 5); ++calls)
+		{
+			duel.Reveal(foe);
+			ASSERT_TRUE(gAIManager->ComplyAIInRadius(duel.player, foe.GetPos(), 100) == 1 ||
+			            foe.RunsTactic(TACTIC_SURRENDER));
+			duel.Run(3.2f);
+		}
+		EXPECT_EQ(foe.RunsTactic(TACTIC_SURRENDER), isHurt);
+	}
 }
 
 TEST(TacticSurrender, HeWhoCoweredGivesUpWhenHisComradeHasFallen)
