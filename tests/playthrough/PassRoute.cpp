@@ -32,14 +32,27 @@ bool SilenceTheBattery(ScriptedPlayer &he)
 	return true;
 }
 
+// Where one look round the rock is enough to be hit, he calls through smoke, as he is told.
+bool CallTheHelicopter(ScriptedPlayer &he)
+{
+	if (gGameData->GetDifficulty() < DIFFICULTY_GUNNY)
+		return he.WalkTo(56.6f, 16) && he.WalkTo(58, 19) && he.WalkTo(61.6f, 22) &&
+		       CallStrike(he, {88, 13.4f, 1.3f}) && he.WalkTo(58, 18.4f);
+	MUST(he.WalkTo(56.2f, 14.4f) && he.Take(SLOT_SMOKE) && he.LookAt({62, 17, 3.5f}));
+	he.HoldFor(Control::Fire, 0.8f);
+	he.Pause(1);
+	MUST(he.Take(SLOT_PRIMARY));
+	he.Pause(6);
+	return he.WalkTo(56.8f, 17.9f) && CallStrike(he, {88, 13.4f, 1.3f});
+}
+
 // He shows himself to the carrier only for as long as the call takes, and alone.
 bool TakeTheTollGate(ScriptedPlayer &he)
 {
 	const auto isWrecked = [] { return FindHandler<GroundVehicleNode>("carrier")->IsDestroyed(); };
 	he.Tap(Control::FollowOrHold);
-	MUST(he.WalkTo(54, 10) && he.Rest() && he.WalkTo(56.6f, 16)); // without a shot: no strike comes for an empty one
-	MUST(he.WalkTo(58, 19) && he.WalkTo(61.6f, 22) && CallStrike(he, {88, 13.4f, 1.3f}));
-	MUST(he.WalkTo(58, 18.4f) && he.WalkTo(57, 15) && he.LookAt({90, 20, 10}));
+	MUST(he.WalkTo(54, 10) && he.Rest()); // without a shot: no strike comes for an empty one
+	MUST(CallTheHelicopter(he) && he.WalkTo(57, 15) && he.LookAt({90, 20, 10}));
 	MUST(he.HoldOut(isWrecked, 45));
 	he.Gather();
 	MUST(he.Rest() && he.Advance({67.4f, 22, 0}) && he.Rest());
