@@ -112,10 +112,9 @@ void HalvecsApp::FailMap(int32_t reason)
 		m_nPendingMode = m_nMode; // asked for in this very frame, and too late
 
 	const bool forGood = gGameData->IsHardDead() || (reason == FAIL_PLAYER_DEAD && gGameData->IsHardcore());
-	const FailDialogField::Offer offer = forGood ? FailDialogField::ONLY_QUIT
-	                                     : gGameData->GetCheckpoint() > FIRST_CHECKPOINT
-	                                         ? FailDialogField::RESTART_CHECKPOINT
-	                                         : FailDialogField::RESTART_MAP;
+	const FailDialogField::Offer offer = forGood                                ? FailDialogField::ONLY_QUIT
+	                                     : gGameData->HasCheckpointToGoBackTo() ? FailDialogField::RESTART_CHECKPOINT
+	                                                                            : FailDialogField::RESTART_MAP;
 	m_pFailDialog = new FailDialogField(m_pRootField, reason, offer);
 
 	gAudioManager->StopMusic(0);

@@ -3,30 +3,8 @@
 #include "engine/ui/ButtonField.h"
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/TextField.h"
-#include "platform/console/os.h"
 
 #include <iterator>
-
-namespace
-{
-// The pointer appears in the middle, and whoever has just lost may still be firing. He is to see first what has
-// happened.
-class LateButton : public ButtonField
-{
-public:
-	using ButtonField::ButtonField;
-
-	void Press() override
-	{
-		static constexpr int64_t MILLISECONDS = 1000;
-		if (OSGetTime() - m_tMade >= MILLISECONDS)
-			ButtonField::Press();
-	}
-
-private:
-	const int64_t m_tMade = OSGetTime();
-};
-} // namespace
 
 FailDialogField::FailDialogField(Field *parent, int32_t reason, Offer offer) : ImageField(parent, "faildialog")
 {
@@ -36,10 +14,10 @@ FailDialogField::FailDialogField(Field *parent, int32_t reason, Offer offer) : I
 	gFieldManager->SetKeyCapture(this);
 
 	AddReason(reason);
-	if (offer == RESTART_CHECKPOINT) // without a question: there is nothing left to lose
-		AddButton("failrestart", FIRST_ROW, "pm_restart_ckpt", "app.failrestckpt()");
+	if (offer == RESTART_CHECKPOINT)
+		AddButton("failrestart", FIRST_ROW, "pm_restart_ckpt", "app.failrestckptask()");
 	else if (offer == RESTART_MAP)
-		AddButton("failrestart", FIRST_ROW, "pm_restart_scene", "app.failrestart()");
+		AddButton("failrestart", FIRST_ROW, "pm_restart_scene", "app.failrestartask()");
 	AddButton("failquit", SECOND_ROW, "failmap_quit", "app.failquitask()");
 }
 
@@ -63,7 +41,7 @@ void FailDialogField::AddReason(int32_t reason)
 
 void FailDialogField::AddButton(const char *name, float top, const char *label, const char *line)
 {
-	auto *button = new LateButton(name);
+	auto *button = new ButtonField(name);
 	button->SetFieldParent(this);
 	button->ResizeField(0.25f, top, 0.5f, 0.1f);
 	button->Init("menubuttondark", Look::FONT, 17);

@@ -26,11 +26,10 @@ bool ScriptedPlayer::ClickOn(const char *name)
 bool ScriptedPlayer::Restart()
 {
 	LetGo();
-	if (!Until([] { return FindOnScreen("failrestart") != nullptr; }, 10))
-		return false;
-	Pause(1.2f); // to read why
 	if (!ClickOn("failrestart"))
 		return false;
+	Tap(Control::StepUp); // "yes"
+	Tap(Control::Confirm);
 	const bool restarted = Until(IsPlaying, 2);
 	Pause(0.2f);
 	return restarted;

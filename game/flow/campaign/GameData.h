@@ -185,7 +185,8 @@ public:
 	bool LoadGame(const char *profile, int32_t slot);
 	// False when no save is of this map. The campaign is then as it was before the map, which must be loaded anew.
 	[[nodiscard]] bool SnapRestart(RestartMode mode);
-	bool IsMapSaveUnreadable() const; // now. A restart would begin the map anew, and save over it
+	bool HasCheckpointToGoBackTo() const; // else every restart begins the map anew
+	bool IsMapSaveUnreadable() const;     // now. A restart would begin the map anew, and save over it
 	bool DeleteGame(const char *profile, int32_t slot);
 	void DeleteSceneSnapshot();
 	int32_t GetSaveSlot() const { return m_nSaveSlot; } // last saved or loaded; -1 for none

@@ -256,6 +256,11 @@ bool GameData::SnapRestart(RestartMode mode)
 	return true;
 }
 
+bool GameData::HasCheckpointToGoBackTo() const
+{
+	return m_bMapSaved && GetCheckpoint() > FIRST_CHECKPOINT;
+}
+
 bool GameData::IsMapSaveUnreadable() const
 {
 	return m_bMapSaved && GetSaveStatus(gDossier->GetProfileName(), GetFileSlot()) == SaveStatus::Unreadable;

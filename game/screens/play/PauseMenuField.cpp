@@ -55,13 +55,13 @@ void PauseMenuField::Init(bool afterAction)
 	CloseList();
 }
 
-// Before the first checkpoint both restarts are the same, and one button is enough.
+// Without a checkpoint to go back to both restarts are the same, and one button is enough.
 void PauseMenuField::PrepareRestartButtons()
 {
 	auto *restart = FindWidget<ButtonField>(*this, "pmrestartckpt");
 	if (!restart)
 		return;
-	const bool atStart = gGameData->GetCheckpoint() <= FIRST_CHECKPOINT;
+	const bool atStart = !gGameData->HasCheckpointToGoBackTo();
 	restart->SetMessage("button", atStart ? "app.pauseaskscene()" : "app.pauseaskckpt()");
 	if (!atStart)
 		return;

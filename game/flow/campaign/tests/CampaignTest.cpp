@@ -82,12 +82,12 @@ bool AreLightsOn()
 	return gEnvironment->GetLevel().GetScene("plain")->m_Look.bLightingOn;
 }
 
-void RestartAfterLosing(Campaigner &game)
+void Confirm(Campaigner &game, const char *button, const char *question)
 {
-	game.Click("failrestart");
-	ASSERT_TRUE(FindHandler<Field>("faildialog")) << "he was still firing, and has read nothing yet";
-	game.Wait(1000);
-	game.Click("failrestart");
+	game.Click(button);
+	ASSERT_EQ(game.GetMessage(), Translate(question));
+	game.Press(KPADUp); // the pointer rests, and "yes" is selected
+	game.Press(KPADA);
 	game.Settle();
 }
 } // namespace
@@ -201,7 +201,7 @@ TEST_F(Campaign, ALostMapIsRestartedFromItsCheckpointOrItsStart)
 	game.Wait(2100);
 	game.Run("app.pause()");
 	ASSERT_TRUE(game.app.IsPaused());
-	RestartAfterLosing(game);
+	Confirm(game, "failrestart", "pm_ask_checkpoint");
 	EXPECT_FALSE(game.app.IsPaused() || game.app.GetPopupMessage() || FindHandler<Field>("faildialog"));
 	EXPECT_EQ(Campaigner::Describe(), atCheckpoint);
 	EXPECT_FALSE(AreLightsOn());
@@ -232,7 +232,7 @@ TEST_F(Campaign, ASceneOutsideItIsNeverSavedAndRestartsByLoading)
 	Fight(game);
 	game.PassCheckpoint();
 	game.Run("app.lightsoff(plain, 0, 0, 0); app.failmap(0)");
-	RestartAfterLosing(game);
+	Confirm(game, "failrestart", "pm_ask_reload");
 	game.Settle();
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PLAY);
 	EXPECT_EQ(Campaigner::Describe(), atStart);
@@ -263,7 +263,7 @@ TEST_F(Campaign, AMapOfItThatIsOnlyVisitedLeavesTheSavedGameAlone)
 	const std::string atCheckpoint = Campaigner::Describe();
 	Fight(game);
 	game.Run("app.failmap(3)");
-	RestartAfterLosing(game);
+	Confirm(game, "failrestart", "pm_ask_checkpoint");
 	EXPECT_EQ(Campaigner::Describe(), atCheckpoint);
 	PlayOn(game, [] {});
 	EXPECT_TRUE(ReadSave() == save);
@@ -550,7 +550,7 @@ TEST_F(SavedGames, AHardcoreDeathIsForGood)
 	gGameData->SetHardcore(true);
 	game.PassCheckpoint();
 	game.Run("app.failmap(3)");
-	RestartAfterLosing(game);
+	Confirm(game, "failrestart", "pm_ask_checkpoint");
 	ASSERT_TRUE(gGameData->IsHardcore());
 
 	gGameData->SetHardDead(); // as the dying player does
@@ -560,12 +560,7 @@ TEST_F(SavedGames, AHardcoreDeathIsForGood)
 	EXPECT_EQ(FindHandler<Field>("failrestart"), nullptr);
 	game.Run("app.failrestckpt(); app.restart()");
 	EXPECT_TRUE(game.app.IsPaused());
-	game.Wait(1000);
-	game.Click("failquit");
-	ASSERT_NE(game.GetMessage(), "");
-	game.Press(KPADUp); // the pointer rests, and "yes" is selected
-	game.Press(KPADA);
-	game.Settle();
+	Confirm(game, "failquit", "pm_ask_quit");
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_MAIN_MENU);
 
 	EXPECT_TRUE(gGameData->GameIsHardDead(Campaigner::PROFILE, 0));
