@@ -3,6 +3,7 @@
 #include "engine/render/KRRenderer.h"
 #include "engine/render/RenderUtility.h"
 #include "engine/ui/ButtonField.h"
+#include "engine/ui/FieldManager.h"
 #include "engine/ui/ImageArray.h"
 #include "engine/ui/TextField.h"
 
@@ -85,6 +86,11 @@ void PopupMessageField::SetSingleButton(bool single)
 	if (m_pNo)
 		m_pNo->SetFieldVisible(!single);
 	PlaceChildren();
+}
+
+void PopupMessageField::SelectNo()
+{
+	gFieldManager->SelectField(m_pNo);
 }
 
 // Closed first: the answer's own line may open the next message box.

@@ -22,6 +22,7 @@ public:
 	void SetYesText(const char *label, bool isKey);
 	void SetNoText(const char *label, bool isKey);
 	void SetSingleButton(bool single);                                          // leaves only the yes button
+	void SelectNo();                                                            // where a "yes" too many costs much
 	void SetCloseMessage(const char *line) { m_sCloseLine = line ? line : ""; } // queued after every answer
 	// Queued when the player backs out of a box that has no "no".
 	void SetCancelMessage(const char *line) { m_sCancelLine = line ? line : ""; }

@@ -76,7 +76,10 @@ bool HalvecsApp::CheckSavedGame(int32_t slot)
 void HalvecsApp::AskForNewGame(const char *line)
 {
 	if (gSaveLoadSystem->HasStartedGameForProfile(m_pDossier->GetProfileName()))
+	{
 		Ask("game_new_ask", line, "msg_a_yes_wii", "msg_b_no_wii");
+		GetPopupMessage()->SelectNo();
+	}
 	else
 		gCommander->AddEvent(line);
 	gGameData->DeleteSceneSnapshot();

@@ -53,7 +53,6 @@ constexpr struct
     {"tutorialmain", "tutorial", "tutorialmain.settutorial(%s)"},
     {"spgamestartup", "difficulty", "spgamestartup.setdifficulty(%s)"},
     {"spmissionloadmenu", "mission", "spmissionloadmenu.selectmission(%s)"},
-    {"spmissionloadmenu", "difficulty", "spmissionloadmenu.setdifficulty(%s)"},
     {"facesel", "page", "facesel.page(%s)"},
     {"facesel", "biography", "facesel.select(%s)", "facesel_0_0"},
     {"facesel", "typed", "facesel.typed(\"%s\")"},

@@ -5,7 +5,6 @@
 #include "engine/script/TimeManager.h"
 #include "engine/script/Words.h"
 #include "engine/settings/KRLanguageStrings.h"
-#include "engine/ui/CycleField.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
@@ -68,18 +67,9 @@ void SPLoadMissionMenu::ShowArea(uint32_t number)
 		const std::string mission = Translate(StrFormat("stats_mission%d", area.mission + 1));
 		title->SetText(StrFormat("%s %d", mission.c_str(), area.level + 1), false);
 	}
-	EnableWidgets(*this, {"spmissionload"}, !area.IsLocked());
-	ShowAdvice();
-}
-
-void SPLoadMissionMenu::ShowAdvice() const
-{
-	const Area area = GetArea(m_nArea);
-	const std::string key = !area.Exists()    ? "mm_level_none"
-	                        : area.IsLocked() ? "mm_level_locked"
-	                                          : StrFormat("difficulty_%d_d", GetDifficulty());
 	if (auto *advice = FindWidget<TextField>(*this, "missionadvice"))
-		advice->SetText(key.c_str(), true);
+		advice->SetText(!area.Exists() ? "mm_level_none" : area.IsLocked() ? "mm_level_locked" : "", true);
+	EnableWidgets(*this, {"spmissionload"}, !area.IsLocked());
 }
 
 void SPLoadMissionMenu::Step(int32_t step)
@@ -93,24 +83,12 @@ void SPLoadMissionMenu::Step(int32_t step)
 	m_tNextStep = now + (m_tNextStep + PAUSE < now ? AFTER_PAUSE : IN_A_ROW);
 }
 
-int32_t SPLoadMissionMenu::GetDifficulty() const
+void SPLoadMissionMenu::LoadArea() const
 {
-	const auto *choice = FindWidget<CycleField>(*this, "difficulty");
-	return choice ? choice->GetSelected() : DIFFICULTY_HALVEC;
-}
-
-void SPLoadMissionMenu::AskToBegin() const
-{
-	if (!GetArea(m_nArea).IsLocked())
-		gHalvecsApp->AskForNewGame("spmissionloadmenu.begin()");
-}
-
-// The briefing leads on to the map.
-void SPLoadMissionMenu::Begin() const
-{
-	if (const Area area = GetArea(m_nArea); !area.IsLocked())
-		Queue(StrFormat("app.loadmission(%d,%d); game.setvar(0,%d); app.setmode(eHALVECS_LEVEL_BRIEFING)", area.mission,
-		                area.level, GetDifficulty()));
+	const Area area = GetArea(m_nArea);
+	const std::string line = StrFormat("app.loadmission(%d,%d)", area.mission, area.level);
+	if (!area.IsLocked())
+		gHalvecsApp->AskForNewGame(line.c_str());
 }
 
 int32_t SPLoadMissionMenu::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
@@ -119,22 +97,12 @@ int32_t SPLoadMissionMenu::HandleCommand(const char *word, Variable **arguments,
 	    {"next", ANY, [](auto &menu, Arguments) { menu.HandleNext(); }},
 	    {"previous", ANY, [](auto &menu, Arguments) { menu.HandlePrevious(); }},
 	    {Whole("selectmission"), Exactly(1, REFUSE), [](auto &menu, Arguments in) { menu.ShowArea(in.Unsigned(0)); }},
-	    {Whole("setdifficulty"), Exactly(1, REFUSE),
-	     [](auto &menu, Arguments in)
-	     {
-		     if (auto *choice = FindWidget<CycleField>(menu, "difficulty"))
-			     choice->Select(in.Integer(0), false);
-	     }},
-	    {"advise", ANY, [](auto &menu, Arguments) { menu.ShowAdvice(); }},
-	    {Whole("loadmission"), ANY, [](auto &menu, Arguments) { menu.AskToBegin(); }},
-	    {"begin", ANY, [](auto &menu, Arguments) { menu.Begin(); }},
+	    {Whole("loadmission"), ANY, [](auto &menu, Arguments) { menu.LoadArea(); }},
 	};
-	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
-		return *answer;
-	return GameMenuField::HandleCommand(word, arguments, count, result);
+	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(NOT_HANDLED);
 }
 
 int32_t SPLoadMissionMenu::GetConsoleVariable(const char *name, Variable *variable)
 {
-	return AnswerNumbers(name, *variable, {{"mission", m_nArea}, {"difficulty", GetDifficulty()}});
+	return AnswerNumbers(name, *variable, {{"mission", m_nArea}});
 }

@@ -117,6 +117,7 @@ TEST_F(GameTest, ANewPlayerFindsHisWayThroughALevelAndResumesBehindIt)
 	for (const char *button : {"splayer", "spgameload", "aaadvance"})
 		game.Click(button);
 	EXPECT_TRUE(Shows("The valley"));
+	EXPECT_TRUE(gFieldManager->IsPointerResting()) << "it would lie over the orders";
 	EXPECT_EQ(gGameData->GetDifficulty(), DIFFICULTY_GUNNY);
 }
 
@@ -296,14 +297,10 @@ TEST_F(CampaignTest, OnlyALevelThatWasReachedAndExistsCanBeChosen)
 	}
 	game.Click("next");
 	game.Click("next"); // too soon
-	game.Click("difficulty", 0.9f);
 	game.Click("spmissionload");
-	EXPECT_EQ(game.GetPage(), "levelbriefing");
-	EXPECT_TRUE(gFieldManager->IsPointerResting()) << "it would lie over the orders";
-	game.Press(KPADA);
 	game.Settle();
+	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PLAY);
 	EXPECT_EQ(gGameData->GetPosition(), (CampaignPosition{0, 1}));
-	EXPECT_EQ(gGameData->GetDifficulty(), DIFFICULTY_GUNNY);
 }
 
 TEST_F(CampaignTest, ALevelThatIsChosenReplacesTheSavedGameOnlyAfterAQuestion)
@@ -313,17 +310,15 @@ TEST_F(CampaignTest, ALevelThatIsChosenReplacesTheSavedGameOnlyAfterAQuestion)
 	game.PassCheckpoint();
 	const std::string save = ReadSave();
 	RunAll(game, {"app.mainmenu()", "app.single()", "spgamemenu.loadmission()"});
-	for (const uint32_t answer : {KPADB, KPADA})
-	{
-		game.Click("spmissionload");
-		EXPECT_EQ(game.GetMessage(), Translate("game_new_ask"));
-		EXPECT_TRUE(ReadSave() == save);
-		game.Press(answer);
-	}
-	ASSERT_EQ(game.GetPage(), "levelbriefing");
-	EXPECT_TRUE(ReadSave() == save) << "he can still turn back";
+	game.Click("spmissionload");
+	EXPECT_EQ(game.GetMessage(), Translate("game_new_ask"));
 	game.Press(KPADA);
+	EXPECT_EQ(game.GetMessage(), "");
+	EXPECT_TRUE(ReadSave() == save) << "whoever presses on keeps his game";
+	game.Click("spmissionload");
+	Press(game, {KPADLeft, KPADA});
 	game.Settle();
+	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PLAY);
 	EXPECT_FALSE(ReadSave() == save);
 }
 
