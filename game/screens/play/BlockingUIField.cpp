@@ -101,7 +101,5 @@ int32_t BlockingUIField::HandleCommand(const char *word, Variable **arguments, i
 	     [](auto &box, Arguments in) { box.m_bDismissable |= in.Integer(0) == box.m_nInstance; }},
 	    {"fade", Exactly(1, REFUSE), [](auto &box, Arguments in) { box.SetPulsing(in.Boolean(0)); }},
 	};
-	if (const auto answer = RunWord(WORDS, *this, word, {arguments, count, result}))
-		return *answer;
-	return Field::HandleCommand(word, arguments, count, result);
+	return RunWord(WORDS, *this, word, {arguments, count, result}).value_or(NOT_HANDLED);
 }
