@@ -66,6 +66,7 @@ bool ScriptedPlayer::BeginCampaign(int32_t difficulty)
 {
 	if (!ClickOn("splayer") || !ClickOn("spgamenew"))
 		return false;
+	Tap(Control::StepUp); // from the button that begins to the difficulty, and back
 	for (int32_t shown = DIFFICULTY_HALVEC; shown != difficulty; shown += shown < difficulty ? 1 : -1)
 		Tap(shown < difficulty ? Control::StepRight : Control::StepLeft);
 	Tap(Control::StepDown);

@@ -13,6 +13,7 @@ int32_t SPGameStartup::Init()
 	gCommander->RunRSRCFile("txt", "SPGameStartup-wii");
 	if (auto *name = FindWidget<TextField>(*this, "bionameedit"))
 		name->SetText(gDossier->GetProfileName(), false);
+	SelectWidget(*this, "start");
 	return 1;
 }
 

@@ -70,7 +70,7 @@ TEST_F(GameTest, ANewPlayerFindsHisWayThroughALevelAndResumesBehindIt)
 
 		game.Press(KPADA);
 		EXPECT_TRUE(IsGrey("spgameload"));
-		Press(game, {KPADA, KPADRight, KPADDown, KPADA});
+		Press(game, {KPADA, KPADUp, KPADRight, KPADDown, KPADA});
 		for (const auto &[page, button] : {std::pair{"quotefield", KPADA},
 		                                   {"", KPADA},
 		                                   {"teamintro", KPADA},
