@@ -1,5 +1,6 @@
 #include "game/screens/ListScreen.h"
 
+#include "engine/ui/FieldManager.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
@@ -22,6 +23,7 @@ LoadListField *ListScreen::GetList() const
 LoadListField &ListScreen::OpenList(const ListUse &use)
 {
 	CloseList();
+	m_pOpener = gFieldManager->GetSelectedField(this);
 	const std::string self = std::string(GetName()) + ".";
 	m_pList = LoadListField::Open(*this, use.confirmKey, (self + use.confirmWord + "()").c_str(),
 	                              (self + "cancel()").c_str());
@@ -51,6 +53,9 @@ void ListScreen::CloseList()
 	gHalvecsApp->GetBaseField()->SetScreenName(m_sTitleKey, true);
 	ShowWidgets(*this, {"gamecaption"}, false);
 	EnableButtons(true);
+	if (Field *opener = m_pOpener.Get(); opener && opener->IsSelectable())
+		gFieldManager->SelectField(opener);
+	m_pOpener = nullptr;
 }
 
 // A script may have told the list to end itself.

@@ -36,5 +36,6 @@ protected:
 private:
 	const char *m_sTitleKey; // while no list is open
 	Handle<LoadListField> m_pList;
+	Handle<Field> m_pOpener; // the button that is selected again when the list has gone
 	std::string m_sOpeningWord;
 };

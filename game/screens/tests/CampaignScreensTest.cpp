@@ -162,6 +162,7 @@ TEST_F(CampaignTest, ADamagedGameIsToldAndCanOnlyBeDeleted)
 	game.Click("confirm");
 	EXPECT_TRUE(Shows("is damaged"));
 	Press(game, {KPADA, KPADB});
+	EXPECT_TRUE(FindOnScreen("scrapbook")->IsSelected()) << "and not the one that quits";
 
 	game.Click("splayer");
 	RunAll(game, {"spgamemenu.gameresume()"});
