@@ -120,7 +120,8 @@ void PauseMenuField::AskToSave()
 	if (gGameData->GetSaveStatus(gDossier->GetProfileName(), GetList()->GetChoice()) == SaveStatus::Empty)
 		Queue("pausemenu.savegoyes()");
 	else
-		gHalvecsApp->Ask("pm_ask_overwrite", "pausemenu.savegoyes()", "generic_save", "menu_cancel");
+		gHalvecsApp->Ask(m_bAfterAction ? "pm_ask_overwrite" : "pm_ask_overwrite_ckpt", "pausemenu.savegoyes()",
+		                 "generic_save", "menu_cancel");
 }
 
 void PauseMenuField::Save()

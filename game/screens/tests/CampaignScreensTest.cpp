@@ -215,7 +215,9 @@ TEST_F(CampaignTest, AGameSavedFromThePauseResumesAtTheLastCheckpoint)
 		gGameData->IncrementGameVariable(5); // as the death of an enemy does, who would live again
 		RunAll(game, {"app.pause()"});
 		game.Click("pmsave");
-		Press(game, {KPADA, KPADA});
+		game.Press(KPADA);
+		EXPECT_EQ(game.GetMessage(), Translate("pm_ask_overwrite_ckpt"));
+		game.Press(KPADA);
 		EXPECT_FALSE(game.app.GetPopupMessage() || FindOnScreen("loadscenefield"));
 		RunAll(game, {"pausemenu.quit()"});
 		game.Resume();
