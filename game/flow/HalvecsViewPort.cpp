@@ -359,9 +359,7 @@ void HalvecsViewPort::DrawWounds() const
 {
 	const SkinnedCharacterNode *player = GetFocusCharacter();
 	if (!player || player->GetWounds().IsAGod() || player->GetWounds().GetHealth() <= 0 ||
-	    player->GetWounds().GetHealth() >= FULL_HEALTH ||
-	    player->GetWounds().GetLastDamageTime() ==
-	        KRScaledTime()) // what he has brought from the last map heals by itself
+	    player->GetWounds().GetHealth() >= FULL_HEALTH)
 		return;
 	const int32_t spared =
 	    std::max(player->GetWounds().GetHealth() - WORST_WOUNDS, 0) * 255 / (FULL_HEALTH - WORST_WOUNDS);
