@@ -37,13 +37,6 @@ uint32_t GetAlpha(FlashMode mode, KRAbsoluteTime since)
 	return mode == FLASH_HIDDEN || faded >= FADE_MILLISECONDS ? 0 : BLIP_ALPHA - BLIP_ALPHA * faded / FADE_MILLISECONDS;
 }
 
-// Like the reticle, which turns yellow on him
-bool HasGivenUp(Node *node)
-{
-	const SkinnedCharacterNode *man = SkinnedCharacterNode::From(node);
-	return man && (man->GetAnimState().IsSurrendering() || man->GetAnimState().IsCowering());
-}
-
 auto GetRadars()
 {
 	return gGPSField | std::views::filter([](const GPSField *radar) { return radar != nullptr; });
@@ -115,7 +108,7 @@ std::optional<GPSField::Blip> GPSField::FindBlip(const Node &node) const
 
 std::optional<GPSField::Blip> GPSField::GetBlip(const Trackable &trackable) const
 {
-	Node *node = trackable.pNode.Get();
+	const Node *node = trackable.pNode.Get();
 	const uint32_t alpha = GetAlpha(trackable.nFlash, trackable.tFlashStart);
 	if (!node || alpha == 0)
 		return {};
@@ -123,8 +116,7 @@ std::optional<GPSField::Blip> GPSField::GetBlip(const Trackable &trackable) cons
 	const float scale = std::max(m_fScale, Length(Flat(way)) / RING);
 	const KRVECTOR3 place = TransformDirection(Flat(way) / std::max(scale, 1.0f), GetHeading());
 
-	const bool isHarmless = trackable.nKind == TRACK_HOSTILE && HasGivenUp(node);
-	int32_t cell = CELL_FIRST_BLIP + (isHarmless ? TRACK_NEUTRAL : trackable.nKind);
+	int32_t cell = CELL_FIRST_BLIP + trackable.nKind;
 	if (trackable.nKind >= TRACK_CHECKPOINT && std::abs(way.z) > OTHER_FLOOR)
 		cell = way.z > 0 ? CELL_ABOVE : CELL_BELOW;
 	return Blip{{place.x, place.y}, cell, alpha};

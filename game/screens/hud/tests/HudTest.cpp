@@ -374,7 +374,7 @@ TEST_F(Hud, TheRadarTurnsWithTheViewAndKeepsTheSquadOverARestart)
 	EXPECT_TRUE(radar.FindBlip(enemy)) << "he can be found again";
 }
 
-TEST_F(Hud, WhoGivesUpLooksOnTheRadarLikeAPrisoner)
+TEST_F(Hud, AnEnemyWhoGivesUpStaysOneOnTheRadarUntilHeIsBound)
 {
 	SkinnedCharacterNode &bandit = AddEnemy("bandit", {0, 300, 0});
 	HalvecsAI &brain = *gAIManager->CreateAIForCharacter(bandit);
@@ -382,10 +382,9 @@ TEST_F(Hud, WhoGivesUpLooksOnTheRadarLikeAPrisoner)
 	const int32_t hostile = radar.FindBlip(bandit)->nCell;
 	brain.ForceTactic(TACTIC_SURRENDER);
 	Play(1);
-	const int32_t surrendered = radar.FindBlip(bandit)->nCell;
-	EXPECT_NE(surrendered, hostile);
+	EXPECT_EQ(radar.FindBlip(bandit)->nCell, hostile) << "he may take up his weapon again";
 	bandit.DoRestrained(&player);
-	EXPECT_EQ(radar.FindBlip(bandit)->nCell, surrendered);
+	EXPECT_EQ(radar.FindBlip(bandit)->nCell, hostile - TRACK_HOSTILE + TRACK_NEUTRAL);
 }
 
 TEST_F(Hud, AtTheHardestDifficultyAnEnemyShowsOnlyAfterAShot)
