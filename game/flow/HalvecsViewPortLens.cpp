@@ -63,7 +63,8 @@ void HalvecsViewPort::ZoomUpdate()
 		return;
 	const SkinnedCharacterNode *character = GetFocusCharacter();
 	WeaponNode *weapon = character ? character->GetArms().GetEquippedWeapon() : nullptr;
-	ShowReticles(!m_bZoomed && !(weapon && weapon->IsSighted()));
+	const bool hasSightsBeforeEye = weapon && weapon->IsSighted() && ShowsItem(HUD_WEAPON);
+	ShowReticles(!m_bZoomed && !hasSightsBeforeEye);
 	if (m_bZoomed && m_pZoomSights)
 		return SetFOVX(m_pZoomSights->GetFOV());
 	if (!weapon || !weapon->HasSights())

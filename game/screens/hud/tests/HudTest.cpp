@@ -73,7 +73,7 @@ TEST_F(Hud, TheReticleTellsAnEnemyAsFarAsTheDifficultyAllows)
 	}
 }
 
-TEST_F(Hud, TheReticleAsksForAReloadAndTellsOfItWhereTheWeaponIsNotShown)
+TEST_F(Hud, TheReticleAsksForAReloadAndStandsInForAWeaponThatIsNotShown)
 {
 	const auto tells = [](const char *key) { return ReadScreen().find(Translate(key)) != std::string::npos; };
 	WeaponNode &rifle = Arm(player, "rifle_m16");
@@ -91,6 +91,11 @@ TEST_F(Hud, TheReticleAsksForAReloadAndTellsOfItWhereTheWeaponIsNotShown)
 		Play(0.3f);
 		EXPECT_EQ(tells("reloading_weapon"), !weaponShown);
 		Play(5);
+		Command("focus.zmcy(1)");
+		Play(0.5f);
+		EXPECT_TRUE(rifle.IsSighted());
+		EXPECT_EQ(gWiimoteDevice->m_bReticlesShown, !weaponShown) << "there must be something to aim with";
+		Command("focus.zmca(1)");
 	}
 	player.GetArms().GetAmmunition().Set(rifle.GetAmmoType(), 0);
 	rifle.SetRoundsInClip(0, 1);
