@@ -441,6 +441,24 @@ void KRAudioManager::SetGlobalMusicVolumeFading(float volume)
 	m_MusicVolume.Begin(std::max(volume, QUIETEST_MUSIC));
 }
 
+void KRAudioManager::SetGlobalSoundVolume(float volume)
+{
+	m_fSoundVolume = volume;
+	m_pSoundSystem->UpdateVolumes();
+}
+
+void KRAudioManager::SetGlobalVoiceVolume(float volume)
+{
+	m_fVoiceVolume = volume;
+	m_pSoundSystem->UpdateVolumes();
+}
+
+void KRAudioManager::SetGlobalCOVoiceVolume(float volume)
+{
+	m_fCOVoiceVolume = volume;
+	m_pSoundSystem->UpdateVolumes();
+}
+
 void KRAudioManager::ResetVolumeScalar()
 {
 	m_VolumeScalar.Set(1);

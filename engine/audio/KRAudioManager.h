@@ -91,12 +91,12 @@ public:
 	void SetReverb(float level) { m_fReverb = level; }
 	float GetReverb() const { return m_fReverb; } // what weapons and voices hand to SoundPlayer::SetReverb
 
-	// The user's volumes, 0 to 1
+	// The user's volumes, 0 to 1, also of what is sounding already
 	void SetGlobalMusicVolume(float volume);
 	void SetGlobalMusicVolumeFading(float volume); // over two seconds
-	void SetGlobalSoundVolume(float volume) { m_fSoundVolume = volume; }
-	void SetGlobalVoiceVolume(float volume) { m_fVoiceVolume = volume; }
-	void SetGlobalCOVoiceVolume(float volume) { m_fCOVoiceVolume = volume; }
+	void SetGlobalSoundVolume(float volume);
+	void SetGlobalVoiceVolume(float volume);
+	void SetGlobalCOVoiceVolume(float volume);
 	float GetMusicVolume() const { return m_MusicVolume.value; }
 	float GetSoundVolume() const { return m_fSoundVolume; }
 	float GetVoiceVolume() const { return m_fVoiceVolume; }

@@ -113,12 +113,12 @@ TEST(SoundPlayer, FollowsEveryVolume)
 	               {.name = "soft", .loops = true, .volumeOffset = -1000}});
 	for (const auto &c : cases)
 	{
-		gAudioManager->SetGlobalSoundVolume(c.user);
-		gAudioManager->SetGlobalVoiceVolume(c.user);
-		gAudioManager->SetGlobalCOVoiceVolume(c.user);
 		SoundPlayer *player = Borrow(c.name);
 		player->SetVolumeFloat(c.volume);
 		player->Play(false);
+		gAudioManager->SetGlobalSoundVolume(c.user);
+		gAudioManager->SetGlobalVoiceVolume(c.user);
+		gAudioManager->SetGlobalCOVoiceVolume(c.user);
 		studio.Run(0.1f);
 		EXPECT_NEAR(20 * std::log10(studio.Left()), c.decibels, 0.1f) << c.name << " " << c.volume << " " << c.user;
 		gAudioManager->ReleaseSoundPlayer(player);
