@@ -144,6 +144,7 @@ void TriggerNode::Disable()
 void TriggerNode::SetTriggerCount(int32_t count)
 {
 	m_Settings.nCount = count;
+	m_bNewCount = true;
 	if (count != 0)
 		Enable();
 	else
@@ -188,15 +189,22 @@ void TriggerNode::CountEntry()
 		Disable();
 }
 
-// Counted after its command: where that sets a new count, this entry is the first of it.
+// Counted before its command, which may save the game. Where that sets a new count, this entry is the first of it.
 void TriggerNode::EnterEvent(Node *mover)
 {
 	if (!Admit(mover))
 		return;
 	const Handle<TriggerNode> self = this;
+	if (m_Settings.nCount > 0)
+		--m_Settings.nCount;
+	m_bNewCount = false;
 	Run(m_sTag, m_Enter, mover);
-	if (self)
+	if (!self)
+		return;
+	if (m_bNewCount)
 		CountEntry();
+	else if (m_Settings.nCount == 0)
+		Disable();
 }
 
 void TriggerNode::InEvent(Node &mover)
@@ -304,7 +312,8 @@ void TriggerNode::ListSnapshot(Record &record)
 	record(m_Settings.nCount, slot);
 	if (!record.IsLoading())
 		return;
-	if (slot < 0 || m_Settings.dwCheckpoint != 0) // a checkpoint that begins anew finds its triggers untouched
+	// A checkpoint that begins anew finds its triggers untouched. One that was saved by its own last entry is spent.
+	if (slot < 0 || m_Settings.dwCheckpoint != 0 || m_Settings.nCount == 0)
 		Disable();
 	if (!HasVolume())
 		m_nSlot = slot == SLOT_SWITCHED_OFF ? SLOT_SWITCHED_OFF : SLOT_NONE;

@@ -87,4 +87,5 @@ private:
 	// In the order of entry. By name, for a restart brings the same people back as other nodes.
 	std::vector<std::string> m_Inside;
 	KRAbsoluteTime m_tLastEvent;
+	bool m_bNewCount = false; // since the last entry began
 };

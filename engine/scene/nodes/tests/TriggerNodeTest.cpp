@@ -5,10 +5,25 @@
 #include "engine/scene/tests/Witness.h"
 #include "tests/EditorScene.h"
 
+#include <functional>
+
 namespace
 {
 constexpr KRVECTOR3 OUTSIDE = {500, 0, 0}, INSIDE = {30, 0, 10};
 constexpr char CYLINDER[] = "shape=0 radius=50 top=80", BOX[] = "shape=1 halfx=50 halfy=20 halfz=80";
+
+// Saves at every word, as a trigger's own command may do.
+class Saver : public BoneNode
+{
+public:
+	int32_t HandleCommand(const char *, Variable **, int32_t, Variable *) override
+	{
+		m_Save();
+		return HANDLED;
+	}
+
+	std::function<void()> m_Save;
+};
 
 struct TriggerTest : testing::Test
 {
@@ -195,10 +210,11 @@ TEST_F(TriggerTest, ARestartBringsBackItsCountAndItsSwitch)
 		return Visit(player, INSIDE);
 	};
 	take("armed");
+	scene.Add<Saver>("saver").m_Save = [&] { take("spent"); };
+	gate.m_Enter.sText = "log.in(); saver.save()";
 	gate.SetActive(false);
 	take("off");
 	EXPECT_EQ(restore("armed"), "in;");
-	take("spent");
 	EXPECT_EQ(restore("armed"), "in;");
 	EXPECT_EQ(restore("spent"), "");
 	EXPECT_EQ(restore("off"), "");
