@@ -150,7 +150,7 @@ void KRRenderable::Render(uint32_t flags, const KRMATRIX &matrix, KRAbsoluteTime
 	gKRRenderer->SetTransform(KRTRANSFORM_WORLD, world);
 	for (Part &part : m_Parts)
 		DrawPart(part, flags, time);
-	if (flags & KRRENDER_MAIN && gKRRenderer->GetWidgetFlags() & KRRenderer::SHOW_BOUNDS)
+	if (flags & KRRENDER_MAIN && !(flags & KRRENDER_SOLID) && gKRRenderer->GetWidgetFlags() & KRRenderer::SHOW_BOUNDS)
 		gRenderUtility->DrawBoundingBox(&world, m_Bounds, BOUNDS_COLOR, RenderUtility::VEIL);
 }
 

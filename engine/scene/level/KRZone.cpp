@@ -121,7 +121,8 @@ bool KRZone::Render(uint32_t flags, const KRMATRIX &matrix, KRAbsoluteTime time)
 {
 	if (!(flags & KRRENDER_MAIN))
 		return false;
-	if (gKRRenderer->GetWidgetFlags() & KRRenderer::SHOW_BOUNDS)
+	// Once, and over what is there already
+	if (gKRRenderer->GetWidgetFlags() & KRRenderer::SHOW_BOUNDS && !(flags & KRRENDER_SOLID))
 		gRenderUtility->DrawBoundingBox(&matrix, m_Bounds, BOUNDS_COLOR, RenderUtility::VEIL);
 	if (m_nLightMap == -1)
 		TakeLightMap("nolightmap");
