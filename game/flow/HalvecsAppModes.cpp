@@ -262,6 +262,7 @@ void HalvecsApp::EnterStoryMode()
 		break;
 	case eHALVECS_TUTORIAL_MOVIE:
 		ShowMovie(GetTutorialMovie());
+		gWiimoteDevice->ShowCursor(false);
 		break;
 	case eHALVECS_AFTER_ACTION:
 		EnterAfterActionReport();
