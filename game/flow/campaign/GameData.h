@@ -212,6 +212,7 @@ private:
 
 	// GameDataProgress.cpp
 	bool IsLastMapOfLevel() const;
+	bool CanSquadGoOn() const;
 	void AnnounceEndOfLevel();
 	void CompleteMap();
 	void SetCheckpoint(uint32_t number);

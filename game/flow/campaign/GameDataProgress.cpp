@@ -77,10 +77,16 @@ void GameData::AnnounceEndOfLevel()
 		gCommander->AddEvent("audio.coradio(co, gpf_mission)", OFFICER_ANSWERS_MILLISECONDS);
 }
 
+// Whoever has lost must not save that.
+bool GameData::CanSquadGoOn() const
+{
+	const Team &squad = gHalvecsApp->GetLocalTeam();
+	return !m_bMapFailed && (squad.GetMemberCount() == 0 || squad.GetNumMembersConscious() >= SMALLEST_SQUAD);
+}
+
 void GameData::AdvanceCheckpoint()
 {
-	Team &squad = gHalvecsApp->GetLocalTeam();
-	if (m_bMapFailed || (squad.GetMemberCount() > 0 && squad.GetNumMembersConscious() < SMALLEST_SQUAD))
+	if (!CanSquadGoOn())
 		return;
 	gTimeManager->Stop(); // the time that saving takes is not played
 	PostMessage(GetPraise(*this));
@@ -91,7 +97,7 @@ void GameData::AdvanceCheckpoint()
 	else
 	{
 		GoToCheckpoint(GetCheckpoint() + 1);
-		squad.HandleAffecter("chek");
+		gHalvecsApp->GetLocalTeam().HandleAffecter("chek");
 		PostAndPlayCheckpointDescription();
 	}
 	if (!gHalvecsApp->IsPaused())

@@ -56,7 +56,12 @@ int32_t GameData::HandleCommand(const char *word, Variable **arguments, int32_t 
 	    {"advl", ANY, [](auto &game, Arguments) { game.AdvanceLevel(); }},
 	    {"advg", ANY, [](auto &game, Arguments) { game.AdvanceMission(); }},
 	    {"check", Exactly(0, PASS_ON), [](auto &game, Arguments) { game.AdvanceCheckpoint(); }},
-	    {"check", ANY, [](auto &game, Arguments in) { game.GoToCheckpoint(in.Unsigned(0)); }},
+	    {"check", ANY,
+	     [](auto &game, Arguments in)
+	     {
+		     if (game.CanSquadGoOn())
+			     game.GoToCheckpoint(in.Unsigned(0));
+	     }},
 	    {"post", ANY, [](auto &game, Arguments) { game.PostAndPlayCheckpointDescription(); }},
 
 	    {"getv", AtLeast(1), [](auto &game, Arguments in) { in.Answer(float(game.GetGameVariable(in.Integer(0)))); }},

@@ -197,6 +197,7 @@ TEST_F(Campaign, ALostMapIsRestartedFromItsCheckpointOrItsStart)
 	game.Run("app.lightson(plain, 1, 1, 1); audio.environment(0, 0)");
 	gGameData->FailMap(FAIL_TEAM_DEAD, 2000);
 	game.PassCheckpoint();
+	game.Run("game.check(3)");
 	EXPECT_EQ(gGameData->GetCheckpoint(), 2u) << "a lost map goes no further";
 	game.Wait(2100);
 	game.Run("app.pause()");
