@@ -137,6 +137,7 @@ public:
 	void CaptureOpfor(int32_t player, const char *name, int32_t points);
 	void AddRoundFired(int32_t player); // NO_PLAYER for the enemy
 	void IncrementDeathCount(const SkinnedCharacterNode &dead);
+	void NoteSquadLoss(); // whoever or whatever has felled him
 	void PostTimeTagEvent(uint32_t kind, const char *name, int32_t player, int32_t points);
 	void AdjustRating(int32_t player, int32_t rule);
 	void AddROEViolation(int32_t player) { AdjustRating(player, RATING_ROE_VIOLATION); }

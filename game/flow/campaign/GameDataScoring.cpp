@@ -238,13 +238,16 @@ void GameData::CheckPurpleHeart(const Shot &shot)
 
 void GameData::NoteSquadCasualty(const Shot &shot)
 {
-	if (GetPosition().mission >= MOST_MISSIONS)
-		return; // the game is over
-	MissionResult &mission = m_State.career.missions[GetPosition().mission];
 	if (shot.IsKill())
-		mission.memberLost = m_State.career.memberLost = true;
-	else if (shot.healthAfter <= BADLY_WOUNDED)
-		mission.memberImpaired = true;
+		NoteSquadLoss();
+	else if (shot.healthAfter <= BADLY_WOUNDED && GetPosition().mission < MOST_MISSIONS)
+		m_State.career.missions[GetPosition().mission].memberImpaired = true;
+}
+
+void GameData::NoteSquadLoss()
+{
+	if (GetPosition().mission < MOST_MISSIONS) // else the game is over
+		m_State.career.missions[GetPosition().mission].memberLost = m_State.career.memberLost = true;
 }
 
 bool GameData::CanGetPurpleHeart(int32_t player) const

@@ -100,8 +100,11 @@ void Platoon::DrawMember(int32_t position, int32_t missionMark)
 
 void Platoon::SetCriticalHalvecByID(int32_t position)
 {
-	if (PlatoonMember *member = GetHalvecByPosition(position))
-		member->critical = true;
+	PlatoonMember *member = GetHalvecByPosition(position);
+	if (!member)
+		return;
+	gGameData->NoteSquadLoss();
+	member->critical = true;
 }
 
 void Platoon::KillHalvecByID(int32_t position)
@@ -109,6 +112,7 @@ void Platoon::KillHalvecByID(int32_t position)
 	PlatoonMember *member = GetHalvecByPosition(position);
 	if (!member || member->dead)
 		return;
+	gGameData->NoteSquadLoss();
 	gGameData->PostTimeTagEvent(EVENT_MATE_KILLED, member->displayName.c_str(), HUMAN_PLAYER, MATE_KILLED_POINTS);
 	member->dead = true;
 	--m_Roster.liveCount;

@@ -246,6 +246,19 @@ TEST_F(Scoring, ALevelGivesItsRatingsMedalsAndPromotions)
 	EXPECT_EQ(gGameData->GetMedalHowEarned(MEDAL_SNIPER), "80 % with one shot, of 8 kills or more");
 }
 
+TEST_F(Scoring, AMateWhomNobodysShellHasFelledIsLostAllTheSame)
+{
+	Campaigner game;
+	for (const auto fell : {&Platoon::KillHalvecByID, &Platoon::SetCriticalHalvecByID})
+	{
+		game.Begin(1);
+		(gGameData->GetPlatoon().*fell)(2);
+		game.FinishMap();
+		EXPECT_EQ(gGameData->GetMedalCount(HUMAN_PLAYER, MEDAL_BRONZE_CROSS), 0u);
+		EXPECT_EQ(gGameData->GetMedalCount(HUMAN_PLAYER, MEDAL_GOLD_CROSS), 0u);
+	}
+}
+
 TEST_F(Scoring, TimeAndKillsRunOnThroughTheMapsOfALevel)
 {
 	static constexpr int64_t MINUTE = 60000;
