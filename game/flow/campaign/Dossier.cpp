@@ -270,8 +270,12 @@ void Dossier::CloseGameSave(bool saved)
 {
 	if (!saved)
 		gHalvecsApp->PostNotice("err_save_failed");
-	else if (!m_pGameData->IsVisit())
-		SetCampaignCompleted(false); // a finished game has made room for one that can be resumed
+	if (!saved || m_pGameData->IsVisit())
+		return;
+	SetCampaignCompleted(false); // a finished game has made room for one that can be resumed
+	const auto rank = static_cast<uint32_t>(m_pGameData->GetCareer().rank);
+	if (std::exchange(m_Data.rank, rank) != rank)
+		SaveDossier();
 }
 
 bool Dossier::LoadGame()

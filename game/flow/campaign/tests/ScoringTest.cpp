@@ -242,6 +242,7 @@ TEST_F(Scoring, ALevelGivesItsRatingsMedalsAndPromotions)
 		EXPECT_EQ(gGameData->GetCareer().gameScore, c.scores[0]);
 	}
 	EXPECT_FLOAT_EQ(gGameData->GetLevelStats().teamRating, 87.25f);
+	EXPECT_EQ(gDossier->GetRank(), RANK_CORPORAL) << "which the main menu shows";
 	EXPECT_FLOAT_EQ(gGameData->GetCareer().ratings[HUMAN_PLAYER], 43) << "the mission that was skipped counts as 0";
 	EXPECT_EQ(gGameData->GetMedalHowEarned(MEDAL_SNIPER), "80 % with one shot, of 8 kills or more");
 }
