@@ -7,6 +7,7 @@
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
 #include "engine/ui/ScrollBar.h"
+#include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/Widgets.h"
@@ -76,6 +77,20 @@ std::string Describe(int32_t number)
 	return words + StrFormat(" - %02d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
 }
 
+// Nobody keeps the enemy's rounds longer than until the next level.
+bool KnowsEnemyRounds()
+{
+	return !gHalvecsApp->IsSideEntry();
+}
+
+// Those who have fallen since stand in the roster as well.
+int64_t CountDead()
+{
+	return gHalvecsApp->IsSideEntry()
+	           ? std::ranges::count(gGameData->GetLevelStats().events, EVENT_MATE_KILLED, &TimeTagEvent::kind)
+	           : gGameData->GetTeamFatalities();
+}
+
 // Around a point of the time line
 Place OnTimeLine(float minutes, float top, float width, float height)
 {
@@ -123,20 +138,23 @@ int32_t TimeTag::Init()
 	m_pEventText = AddText(*this, "", {GRAPH.left, 190, GRAPH.width, 40}, 14, TEXT_CENTER, CREAM_TEXT);
 	BuildInfoTable();
 	gCommander->RunRSRCFile("txt", "timetag");
+	ShowWidgets(*this, {"ttenemy"}, KnowsEnemyRounds());
 	return 1;
 }
 
 void TimeTag::BuildInfoTable()
 {
-	const std::pair<const char *, int64_t> totals[] = {{"tt_time", gGameData->GetLevelStats().timeBase / MINUTE},
-	                                                   {"tt_team_fire", gGameData->GetTotalTeamRounds()},
-	                                                   {"tt_enemy_fire", gGameData->GetTotalEnemyRounds()},
-	                                                   {"tt_team_dead", gGameData->GetTeamFatalities()}};
-	for (float top = GRAPH.top; const auto &[key, total] : totals)
+	float top = GRAPH.top;
+	const auto add = [&](const char *key, int64_t total)
 	{
 		AddText(*this, FillText(key, {std::to_string(total)}), {756, top, 236, 36}, 12, TEXT_LEFT, CREAM_TEXT);
 		top += 36;
-	}
+	};
+	add("tt_time", gGameData->GetLevelStats().timeBase / MINUTE);
+	add("tt_team_fire", gGameData->GetTotalTeamRounds());
+	if (KnowsEnemyRounds())
+		add("tt_enemy_fire", gGameData->GetTotalEnemyRounds());
+	add("tt_team_dead", CountDead());
 }
 
 // ---- Choosing
@@ -232,7 +250,8 @@ void TimeTag::DrawFiringLines() const
 		gKRRenderer->SetTransformIdentity(transform);
 	const int32_t first = ToSInt32(static_cast<float>(GetWindowStart()) / bucketMinutes);
 	const int32_t buckets = std::min(ToSInt32(WINDOW_MINUTES / bucketMinutes), TIME_BUCKETS);
-	DrawRounds(&GameData::GetEnemyRoundsFired, first, buckets, ENEMY_RED);
+	if (KnowsEnemyRounds())
+		DrawRounds(&GameData::GetEnemyRoundsFired, first, buckets, ENEMY_RED);
 	DrawRounds(&GameData::GetFriendlyRoundsFired, first, buckets, TEAM_BLUE);
 }
 

@@ -346,6 +346,26 @@ TEST_F(CampaignTest, TheTimeLineScrollsUpToAnEventBeforeItSelectsIt)
 	}
 }
 
+TEST_F(CampaignTest, TheTimeLineOfAnEarlierLevelTellsOnlyWhatIsKnownOfIt)
+{
+	Campaigner game;
+	game.Begin();
+	gGameData->GetPlatoon().KillHalvecByID(1);
+	gGameData->AddRoundFired(NO_PLAYER);
+	game.FinishMap();
+	RunAll(game, {"app.timeline()"});
+	EXPECT_TRUE(Shows("Total Enemy Fire: 1") && Shows("Team Dead: 1")) << ReadScreen();
+
+	RunAll(game, {"app.back()", "app.advance()", "app.advance()", "app.advance()"});
+	game.Settle();
+	ASSERT_EQ(game.app.GetSceneName(), "bravo");
+	gGameData->AddRoundFired(NO_PLAYER);
+	game.PassCheckpoint();
+	RunAll(game, {"app.mainmenu()", "app.portfolio()", "app.aarm(0)", "app.aarl(0)", "app.timeline()"});
+	EXPECT_TRUE(Shows("Team Dead: 1")) << "others have taken his place since" << ReadScreen();
+	EXPECT_FALSE(Shows("Enemy")) << ReadScreen();
+}
+
 TEST_F(CampaignTest, AReportLeafsFromThePromotionOverTheTargetsToTheMedals)
 {
 	Campaigner game;
