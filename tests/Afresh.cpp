@@ -15,6 +15,7 @@ void StartAfresh()
 {
 	ForgetComplaints();
 	ConsoleDropDrawing(false);
+	ConsoleReadInput(); // or the next player is away, because the last one's gamepad has gone
 	KRSeedRand(1);
 	ConsoleClock::Advance(-ConsoleClock::Now());
 	gSnapshot = {};
