@@ -191,12 +191,14 @@ TEST_F(Hud, WhatTheOrderMenusOfferIsCarriedOut)
 		    return &Add<DoorwayNode>("doorway", {300, 0, 40});
 	    },
 	};
+	gWiimoteDevice->m_bPastStartScreen = true; // or it would not look at the mouse
 	std::set<std::string> menus;
 	for (const auto &show : sights)
 		for (const KRVECTOR2 arm : {KRVECTOR2{0, -1}, {1, 0}, {0, 1}, {-1, 0}})
 		{
 			const Handle<Node> seen = show();
 			Play(0.5f);
+			gInputManager->ProcessInput(); // forgets the last choice
 			Command("focus.ctxt(1)");
 			ASSERT_TRUE(view.GetRadialMenu());
 			const std::string menu = view.GetRadialMenu()->GetFieldName();
