@@ -51,7 +51,7 @@ struct Sweep
 	float radius = 0;
 	uint32_t mask = 0;               // of SweepFlag
 	const Node *ignore = nullptr;    // is not asked: whoever looks or shoots
-	PassedDoorway *passed = nullptr; // is told of the doorway, for who asks
+	PassedDoorway *passed = nullptr; // is told of the doorway, for whoever asks
 	float minFraction = 0;           // raised by each portal that the level's sweep goes through
 };
 

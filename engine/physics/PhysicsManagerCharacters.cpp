@@ -179,7 +179,7 @@ void PhysicsManager::MoveCharacter(int32_t slot, KRVECTOR3 move)
 	character.Move(Flat(made) + WORLD_UP * move.z);
 }
 
-// Only who is on foot pushes and is pushed.
+// Only whoever is on foot pushes and is pushed.
 void PhysicsManager::Level::FollowCharacters(float seconds)
 {
 	characters.ForEach(

@@ -22,7 +22,7 @@ constexpr float PINNED_FACTOR = 1.5f; // of his threshold
 constexpr float ALWAYS_PINNED = 0.98f;
 
 constexpr KRAbsoluteTime STATE_CHECK_INTERVAL{1000};
-constexpr float DARK_DISTANCE = 600; // who is seen no farther than this stands in the dark
+constexpr float DARK_DISTANCE = 600; // whoever is seen no farther than this stands in the dark
 } // namespace
 
 HalvecsAI::HalvecsAI() : m_Tuning(gAIManager->GetTuning())

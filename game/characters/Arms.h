@@ -60,7 +60,7 @@ struct SpareAmmunition
 	// A type that does not exist has no rounds, and keeps none.
 	int32_t Get(int32_t type) const { return static_cast<size_t>(type) < AMMO_TYPES ? m_anAmmo[type] : 0; }
 	void Set(int32_t type, int64_t rounds);
-	void Add(int32_t type, int64_t rounds, int64_t most = INT32_MAX); // who has more than that keeps it
+	void Add(int32_t type, int64_t rounds, int64_t most = INT32_MAX); // whoever has more than that keeps it
 	int32_t Take(int32_t type, int32_t wanted);                       // how many he gets
 
 	std::array<int32_t, AMMO_TYPES> m_anAmmo = {};

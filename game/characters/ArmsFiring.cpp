@@ -212,8 +212,8 @@ void Arms::GetFiringData(FireData &shot, bool applyRecoil, WeaponNode *mountedGu
 	const KRVECTOR3 direction = ChooseShotDirection(*weapon, applyRecoil);
 	const FireModeData &mode = weapon->GetMode();
 
-	// Who aims with his eyes shoots from them, so that he hits what he sees at any distance. Only the flash is at the
-	// muzzle then.
+	// Whoever aims with his eyes shoots from them, so that he hits what he sees at any distance. Only the flash is at
+	// the muzzle then.
 	const SkinnedCharacterNode *eyes =
 	    m_Man.GetCameraType() == CAMERA_FIRST_PERSON || weapon->IsGrenade() ? &m_Man : GetFirstPlayer();
 	shot.muzzleMatrix = eyes ? eyes->GetFirstPerson().GetAttachMatrix() : weapon->GetTransform();

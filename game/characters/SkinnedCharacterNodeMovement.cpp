@@ -46,8 +46,8 @@ std::optional<Floor> ProbeFloor(KRSceneContainer &scene, KRVECTOR3 feet)
 	return ground ? std::optional(Floor{&scene, ground->point.z, ground->material}) : std::nullopt;
 }
 
-// The scenes behind the portals are asked when his own has no floor there. In a fall they are always asked: who leaps
-// a hatch belongs to the cellar on the way, and must still come down on its far edge.
+// The scenes behind the portals are asked when his own has no floor there. In a fall they are always asked: whoever
+// leaps a hatch belongs to the cellar on the way, and must still come down on its far edge.
 std::optional<Floor> FindFloor(KRSceneContainer &scene, KRVECTOR3 feet, bool falling)
 {
 	std::optional<Floor> highest = ProbeFloor(scene, feet);

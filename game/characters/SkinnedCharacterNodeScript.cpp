@@ -437,7 +437,7 @@ std::optional<int32_t> SkinnedCharacterNode::Words::RunArmsWord(Man &self, const
 std::optional<int32_t> SkinnedCharacterNode::Words::RunTuningWord(Man &self, const char *word, Arguments given)
 {
 	static constexpr Word<Man> WORDS[] = {
-	    {"crpitch", AtLeast(1, REFUSE), NO_EFFECT}, // who idles keeps the pitch of his clip
+	    {"crpitch", AtLeast(1, REFUSE), NO_EFFECT}, // whoever idles keeps the pitch of his clip
 	    {"stpitch", AtLeast(1, REFUSE), NO_EFFECT},
 	    {"maxidle", ONE, [](Man &man, Arguments in) { man.m_WaitIdle.GetSettings().m_fWaitIdleTime = in.Number(0); }},
 	    {Whole("waitidlemaxaddtime"), Exactly(1),

@@ -37,7 +37,7 @@ public:
 
 	void Pose();                                            // once a frame, before his mesh is posed
 	void NoteAction() { m_Action.m_bActionStarted = true; } // a reload, a blow or a taunt
-	void UpdateAimParallaxTwistAndPitch();                  // for who sees him now
+	void UpdateAimParallaxTwistAndPitch();                  // for whoever sees him now
 
 private:
 	float GetPitchToShow() const;

@@ -15,8 +15,8 @@ struct IdleSettings
 	bool m_bWaitIdlesEnabled = true;
 };
 
-// How a man waits. Who has nothing to do for a while makes a remark perhaps, turns his weapon aside and fidgets, until
-// something happens. He keeps to one group of clips, whose bases and transitions take turns.
+// How a man waits. Whoever has nothing to do for a while makes a remark perhaps, turns his weapon aside and fidgets,
+// until something happens. He keeps to one group of clips, whose bases and transitions take turns.
 class WaitIdle
 {
 public:

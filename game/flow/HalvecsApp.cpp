@@ -59,7 +59,7 @@ int32_t HalvecsApp::InitApp(const char *commandText)
 	{
 		SetScenario(text.c_str() + found + std::strlen(LOAD_SCENE));
 		m_bSceneFromCommandLine = true;
-		HalvecsStartScreen::m_dwState = HalvecsStartScreen::SERVICES; // who names a level has seen the opening pages
+		HalvecsStartScreen::m_dwState = HalvecsStartScreen::SERVICES; // a named level skips the opening pages
 	}
 
 	if (const int32_t result = BaseApp::InitApp(commandText))

@@ -84,7 +84,7 @@ public:
 	void SnapshotSave(bool withHeader) override;
 	void SnapshotRestart() override;
 
-	// Sides and players (HalvecsAppTeams.cpp). Who is not there is null.
+	// Sides and players (HalvecsAppTeams.cpp). Whoever is not there is null.
 	static constexpr int32_t PLAYER_SLOTS = 16;
 	static constexpr int32_t ANY_PLAYER_SLOT = -1;
 	void InitTeams(); // empties them and the players' slots

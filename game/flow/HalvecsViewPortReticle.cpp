@@ -176,7 +176,7 @@ ReticleContext Classify(Node *node, const SkinnedCharacterNode *player)
 	return breaks && object->GetHitPoints() != 0 ? CONTEXT_SCRIPTED_OBJECT : CONTEXT_NONE;
 }
 
-// Who stands at a ladder has its rungs beside his eyes or behind them, where the reticle does not look.
+// Whoever stands at a ladder has its rungs beside his eyes or behind them, where the reticle does not look.
 Node *FindLadderAtHand(const SkinnedCharacterNode &player)
 {
 	Node *ladder = nullptr;
@@ -347,8 +347,8 @@ void HalvecsViewPort::LookAfresh()
 	}
 }
 
-// The action key is for what the reticle touches, a menu for who needs an order: the wounded and those who give up go
-// before their guns and before whoever stands over them, and a strike's target before the empty air beside it.
+// The action key is for what the reticle touches, a menu for whoever needs an order: the wounded and those who give up
+// go before their guns and before whoever stands over them, and a strike's target before the empty air beside it.
 Node *HalvecsViewPort::FindMeantByOrder() const
 {
 	switch (m_nContext)
@@ -401,7 +401,7 @@ Node *HalvecsViewPort::FindManInNeedBeside(const Node &pointedAt) const
 	return found;
 }
 
-// From where a strike is called its target is small. Who points a finger's breadth beside it means it.
+// From where a strike is called its target is small. Whoever points a finger's breadth beside it means it.
 Node *HalvecsViewPort::FindStrikeBeside() const
 {
 	constexpr float FINGERS_BREADTH = 0.045f; // radians

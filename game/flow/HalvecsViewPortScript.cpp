@@ -45,7 +45,7 @@ void HalvecsViewPort::ShowRadialMenu(float pressed, const char *name)
 		return RemoveRadialMenu();
 	}
 
-	LookAfresh(); // who has just turned to something means that, and not what he saw before
+	LookAfresh(); // whoever has just turned to something means that, and not what he saw before
 	m_pMenuNode = GetCursorOverNode();
 	m_pRadialMenu = !name ? MakeContextMenu(*this) : *name == 'w' ? MakeWeaponMenu(*this) : nullptr;
 	if (!m_pRadialMenu)

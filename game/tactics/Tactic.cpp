@@ -152,7 +152,7 @@ bool Tactic::ObeyOrders(uint32_t except)
 	return true;
 }
 
-// Who follows goes on as he does; who has no order at all stays where he is.
+// Whoever follows goes on as he does; whoever has no order at all stays where he is.
 void Tactic::ObeyOrdersOnTheMarch()
 {
 	if (!ObeyOrders(ORDER_FOLLOW) && !m_AI.HasOrder(ORDER_FOLLOW))

@@ -168,7 +168,7 @@ void TacticEngage::EngagedGoToCover(KRAbsoluteTime now)
 		m_AI.AbandonCover();
 }
 
-// Who is under fire and has found no cover runs for it.
+// Whoever is under fire and has found no cover runs for it.
 void TacticEngage::SeekRefuge()
 {
 	if (IsWalking() || GetCover() || !IsStressed())
@@ -337,7 +337,7 @@ void TacticEngage::IdleFindCoverInRadius(KRAbsoluteTime now)
 	}
 }
 
-// Who feels safe does not trouble to get behind it.
+// Whoever feels safe does not trouble to get behind it.
 void TacticEngage::ChooseNextWatch()
 {
 	LookAround();

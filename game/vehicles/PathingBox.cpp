@@ -17,7 +17,7 @@ void PathingBox::Fit(const BoxBVol &box)
 	m_vHighest = Flat(box.placement.GetPos() + box.halfSize) + MARGIN;
 }
 
-// A torn-off door would catch who brushes along it, so here the margin is a man's whole half width.
+// A torn-off door would catch whoever brushes along it, so here the margin is a man's whole half width.
 void PathingBox::Enclose(const KRBoundingBox &bounds)
 {
 	constexpr float CLEARANCE = 16;

@@ -26,9 +26,9 @@ struct WeaponFamily
 	const char *shownName;                 // a key of the language files, or null
 	const char *optimumRange, *shortRange; // named constants
 	int32_t flashMaterial;                 // of the first-person model; a second mode has the next
-	ANIMATION_STATE posture;               // of who holds it standing
+	ANIMATION_STATE posture;               // of whoever holds it standing
 	FireHabit habit;
-	RateOfFire suppressingRate; // of who keeps an enemy's head down
+	RateOfFire suppressingRate; // of whoever keeps an enemy's head down
 	WeaponRole role = WeaponRole::RIFLEMAN;
 };
 std::span<const WeaponFamily> GetWeaponFamilies();

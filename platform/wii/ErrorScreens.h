@@ -25,7 +25,7 @@ void DiskErrorDisableSound(bool disable);
 // whole medium stays on the screen; a corrupt file is removed and noted down first.
 int32_t NANDCheckResult(int32_t result, const char *fileName = nullptr);
 // Whether a file could not be read or written since the last call. What nobody else has told the player of, he learns
-// from who asks this.
+// from whoever asks this.
 bool NANDTakeFailure();
 // Returns 1 for the A button and 0 for the B button where they are waited for, -1 when the player has given up.
 int32_t NANDDisplayError(const char *text, bool waitForButton);

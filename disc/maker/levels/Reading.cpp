@@ -390,7 +390,7 @@ constexpr struct
     {"road", ReadRoad},
 };
 
-// Who puts one band into two blocs sees its men shoot each other before the player comes.
+// Whoever puts one band into two blocs sees its men shoot each other before the player comes.
 void CheckBlocs(Level &level)
 {
 	uint32_t enemies = 0;

@@ -252,7 +252,7 @@ TEST_F(SkinnedMultiMeshTest, SteadyPosingAllocatesNothing)
 			mesh.Refresh(At(now));
 		}
 	};
-	// Skinning would make the vertices of its own: who is not drawn has none.
+	// Skinning would make the vertices of its own: whoever is not drawn has none.
 	EXPECT_EQ(CountAllocations(play), 0u);
 }
 

@@ -13,12 +13,12 @@ namespace
 {
 constexpr float SIGHT_SHARE = 0.95f; // of the way, for the target may be a spot on a wall
 constexpr float SIGHT_RADIUS = 1;
-constexpr float VIEW_DEPTH = 300;   // beyond it nobody minds who walks before his gun
+constexpr float VIEW_DEPTH = 300;   // beyond it nobody minds whoever walks before his gun
 constexpr float VIEW_MIDDLE = 0.6f; // a cosine
 
 KRVECTOR3 GetEye(const CoverPoint &point, bool useOverwatch)
 {
-	constexpr float STANDING_EYE = 62; // who looks over a wall gets up for it
+	constexpr float STANDING_EYE = 62; // whoever looks over a wall gets up for it
 	if (const auto overwatch = CoverPointManager::GetOverwatchPosition(point, true); overwatch && useOverwatch)
 		return *overwatch + WORLD_UP * STANDING_EYE;
 	return CoverPointManager::GetPoppedHeadPosition(point).value_or(point.position);

@@ -53,7 +53,7 @@ void ListTactic(Record &record, uint32_t &tactic)
 	tactic = FourCC(letters.c_str());
 }
 
-// Who is left over from an earlier checkpoint clears off. One who had only given up takes up a weapon for it.
+// Whoever is left over from an earlier checkpoint clears off. One who had only given up takes up a weapon for it.
 void SendAway(SkinnedCharacterNode &character)
 {
 	HalvecsAI *brain = character.GetAI();

@@ -9,7 +9,7 @@
 namespace
 {
 constexpr float CRUMB_SPACING = 16;
-constexpr float CRUMB_PROGRESS = 48; // from the one two back: who turns on the spot leaves none
+constexpr float CRUMB_PROGRESS = 48; // from the one two back: whoever turns on the spot leaves none
 constexpr float ROOM_TO_MOVE = 1.1f; // times the spacing
 
 float GroundDistance(KRVECTOR3 a, KRVECTOR3 b)

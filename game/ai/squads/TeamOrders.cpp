@@ -22,7 +22,7 @@ constexpr RankLines ADDRESSES = {"response_private", "response_pfc", "response_l
                                  "response_sargeant"};
 constexpr RankLines FALLING_IN = {"order_good", "order_good", "formationlc", "formationc", "formations"};
 
-// One order going round the selected mates. Who cannot obey says so, one after the other. Then the first who has
+// One order going round the selected mates. Those who cannot obey say so, one after the other. Then the first who has
 // accepted answers, or the gunner when the whole squad has.
 class OrderRound
 {

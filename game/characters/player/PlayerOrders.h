@@ -11,8 +11,8 @@ class SkinnedCharacterNode;
 class Team;
 
 // What a man says and asks for because there are hands at his keys: whom of his squad he means and what they shall do,
-// strikes and help, the menus for all that, and the action key. The first such command gives it to him, so that who is
-// driven by a brain has none.
+// strikes and help, the menus for all that, and the action key. The first such command gives it to him, so that whoever
+// is driven by a brain has none.
 class PlayerOrders
 {
 public:

@@ -37,7 +37,7 @@ protected:
 
 	void SetEntry(Arm arm, std::string label, std::string line);
 	void SetOrder(Arm arm, const char *key, const std::string &call); // one of the view's words, as "cover()"
-	void SetActive(Arm arm, bool active, const char *refusal = "you_cant_do_that"); // what he reads who chooses it
+	void SetActive(Arm arm, bool active, const char *refusal = "you_cant_do_that"); // read by whoever chooses it
 
 	Handle<Node> m_pTarget; // what was under the reticle
 

@@ -48,7 +48,7 @@ void TutorialMenu::SetTutorial(uint32_t page)
 	EnableWidgets(*this, {"tut1button"}, page > 0);
 	EnableWidgets(*this, {"tut2button"}, page + 1 < PAGES);
 	if (page + 1 == PAGES)
-		SelectWidget(*this, "back"); // who only presses on would walk back by "previous"
+		SelectWidget(*this, "back"); // whoever only presses on would walk back by "previous"
 }
 
 int32_t TutorialMenu::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)

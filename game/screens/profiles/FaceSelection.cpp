@@ -165,7 +165,7 @@ int32_t FaceSelection::FieldIdle()
 	return 0;
 }
 
-// Return and escape are what they are on other pages. Only who has no keys needs those on the screen.
+// Return and escape are what they are on other pages. Only whoever has no keys needs those on the screen.
 int32_t FaceSelection::FieldKey(int32_t pressed, int32_t code)
 {
 	if (code != '\r' && code != KEY_ESCAPE)

@@ -106,7 +106,7 @@ void TacticFormationClosed::CatchUp(const SkinnedCharacterNode &leader)
 		m_AI.StopMovingToDestination();
 }
 
-// Who has hardly moved yet has left no trail on which they could have their places.
+// Whoever has hardly moved yet has left no trail on which they could have their places.
 void TacticFormationClosed::WalkUpTo(const SkinnedCharacterNode &leader)
 {
 	constexpr float ELBOW_ROOM = 60, BETWEEN_MEN = 25;

@@ -73,7 +73,7 @@ void TacticHalvecsGoTo::Refresh(KRAbsoluteTime now)
 
 	if (GetCover() && m_bInCover)
 		UseCover(now);
-	else if (IsWalking()) // who has just been hit shoots back
+	else if (IsWalking()) // whoever has just been hit shoots back
 		SetSprinting(!m_AI.GetAimTarget() ||
 		             m_Character.GetNodeTime() - m_Character.GetWounds().GetLastDamageTime() >= STILL_SMARTS);
 	AttackIfPossible(now);

@@ -168,7 +168,7 @@ void TacticSuppress::ArrivedAtDestination(KRAbsoluteTime now)
 
 // ---- With the place in view
 
-// Who is shot at goes on from behind the next wall over which he can fire. To look out beside one leaves him in the
+// Whoever is shot at goes on from behind the next wall over which he can fire. To look out beside one leaves him in the
 // open.
 void TacticSuppress::LeaveTheOpen()
 {

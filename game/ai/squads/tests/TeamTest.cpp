@@ -279,7 +279,7 @@ TEST(Team, ThoseWhoAreSentTogetherTakeTurnsAtMoving)
 		squad.Step();
 		squad.team.IncrementBounder(stops, hasArrived);
 		EXPECT_TRUE(squad.team.IsBounder(next)) << stops;
-		EXPECT_EQ(squad.team.IsBounder(stops), hasArrived) << stops; // who goes on alone waits for nobody
+		EXPECT_EQ(squad.team.IsBounder(stops), hasArrived) << stops; // whoever goes on alone waits for nobody
 	}
 }
 
