@@ -327,11 +327,12 @@ std::optional<TRIANGLE_COLLISION_DATA> GroundVehicleNode::SphereIntersectsNode(c
 std::optional<TRIANGLE_COLLISION_DATA> GroundVehicleNode::SweepGun(const Sweep &sweep, const VehicleMount &mount)
 {
 	const SkinnedMeshNode *stand = mount.pGunMount.Get();
-	if (!stand || m_bGunsHidden)
+	const SkinnedMultiMesh *mesh = stand ? stand->GetSkinnedMesh() : nullptr;
+	if (!mesh || m_bGunsHidden)
 		return {};
 	const bool turnsOnStand = mount.gunYawBone.bOnGunMount;
-	return stand->GetSkinnedMesh()->SphereIntersects(
-	    sweep, turnsOnStand ? stand->GetBoneWorldMat(mount.gunYawBone.nBone) : stand->GetTransform());
+	return mesh->SphereIntersects(sweep, turnsOnStand ? stand->GetBoneWorldMat(mount.gunYawBone.nBone)
+	                                                  : stand->GetTransform());
 }
 
 void GroundVehicleNode::AddGeometryDecal(Mesh *mesh, int32_t material, GEOMETRYDECAL_MODE mode, const KRMATRIX &matrix)

@@ -299,6 +299,16 @@ TEST(Crew, ANestDrawsTheFireOfBrainsAndAPlayersShotsMeetTheShieldThatHeSees)
 	EXPECT_TRUE(meets(player, SWEEP_SHOT, BESIDE_IT)) << "it turns with the gun";
 }
 
+TEST(Crew, AStandWithoutAMeshStopsNothing)
+{
+	CrewPark scene;
+	scene.PutAsset("nod", "gunmount_tripod", "env.addnode(skinnedmesh, \"\")\n");
+	GroundVehicleNode &nest = scene.AddVehicle("nest", SPAWN_M2_NEST);
+	const SkinnedCharacterNode &player = scene.AddPlayer({400, 0, 0});
+	const KRVECTOR3 whereTheShieldWouldBe = nest.GetGunPosition(0) + KRVECTOR3{200, 10, 5};
+	EXPECT_FALSE(nest.SphereIntersectsNode({whereTheShieldWouldBe, {-400, 0, 0}, 0, SWEEP_SHOT, &player}));
+}
+
 TEST(Crew, ASoldierGetsPastATruckAndPastItsWreckOnEitherSide)
 {
 	for (const bool wrecked : {false, true})
