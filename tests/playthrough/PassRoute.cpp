@@ -133,6 +133,9 @@ bool FindTheTrombone(ScriptedPlayer &he)
 	he.Pause(17);
 	MUST(he.Advance({164.6f, 6, 0}) && he.Advance({171, 6, 0.1f}) && he.Use({172.4f, 6, 1.2f}));
 	MUST(he.Self().GetCameraType() == CAMERA_THIRD_PERSON);
+	const auto isInPicture = [&](const SkinnedCharacterNode *mate)
+	{ return mate != &he.Self() && mate->GetScene() == he.Self().GetScene(); };
+	MUST(std::ranges::none_of(ScriptedPlayer::GetPeople(SIDE_PLAYER), isInPicture));
 	return true;
 }
 } // namespace
