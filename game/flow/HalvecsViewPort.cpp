@@ -8,6 +8,7 @@
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/TimeManager.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/TacticCode.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
@@ -248,6 +249,12 @@ void HalvecsViewPort::ClearGameMessageText()
 		m_pMessage->SetFieldVisible(false);
 	m_tHideMessage.reset();
 	m_nMessagePriority = NO_MESSAGE;
+}
+
+void HalvecsViewPort::TakeBackMessage(const char *key)
+{
+	if (m_tHideMessage && m_pMessage->GetText() == Translate(key))
+		ClearGameMessageText();
 }
 
 void HalvecsViewPort::SetNoticeText(const char *text, float seconds)

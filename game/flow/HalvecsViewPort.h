@@ -47,6 +47,7 @@ public:
 	void SetTaskText(const char *text, float seconds);     // a hint that a script repeats until the task is done
 	void SetGameMessageText(const char *text, float seconds, uint32_t priority);
 	void ClearGameMessageText();
+	void TakeBackMessage(const char *key); // if it is the one shown: it holds no longer
 	void SetNoticeText(const char *text, float seconds); // in the hint's place, which then comes back
 
 	void NotifyHit(uint32_t direction); // 0 from the front, and on clockwise to 7

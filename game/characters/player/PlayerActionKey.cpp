@@ -43,7 +43,9 @@ void PlayerOrders::ActionKey()
 	else if (Node *node = view ? view->GetCursorOverNode() : nullptr)
 	{
 		const ReticleContext context = view->GetReticleContext();
-		if (!UseNode(*node, view->GetCursorOverDistance()) && IsForHands(context))
+		if (UseNode(*node, view->GetCursorOverDistance()))
+			view->TakeBackMessage("out_of_reach");
+		else if (IsForHands(context))
 			m_Man.ShowGameMessage("out_of_reach");
 	}
 	else if (IsBesideLadder())

@@ -266,9 +266,9 @@ TEST_F(Hud, TheActionKeySecuresWhoIsInReachAlsoWithoutAReticleAndTellsWhenHeIsNo
 	SkinnedCharacterNode &bandit = AddEnemy("bandit", {60, 0, 0}, 180);
 	gAIManager->CreateAIForCharacter(bandit)->ForceTactic(TACTIC_SURRENDER);
 	Command("mainview.reticle(0)");
-	for (const bool inReach : {false, true})
+	Play(5);
+	for (const bool inReach : {false, true}) // at once: what he was told goes when he can
 	{
-		Play(5);
 		view.SetCursorOverNode(&bandit, inReach ? 60 : 200);
 		view.FieldRedraw();
 		ASSERT_EQ(view.GetReticleContext(), CONTEXT_SURRENDERING);
