@@ -7,6 +7,7 @@
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
+#include "game/characters/player/PlayerOrders.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/GPSField.h"
@@ -277,6 +278,18 @@ TEST_F(Hud, TheActionKeySecuresWhoIsInReachAlsoWithoutAReticleAndTellsWhenHeIsNo
 		EXPECT_EQ(ReadScreen().find(Translate("out_of_reach")) == std::string::npos, inReach);
 		EXPECT_EQ(bandit.GetAnimState().IsRestrained(), inReach);
 	}
+}
+
+TEST_F(Hud, WhoeverGivesUpAtTheCallNeedsNoFurtherPersuasion)
+{
+	HalvecsAI &brain = *gAIManager->CreateAIForCharacter(AddEnemy("bandit", {200, 0, 0}, 180));
+	const auto isTold = [] { return ReadScreen().find(Translate("comply_heard")) != std::string::npos; };
+	player.GetPlayerOrders().InputComply();
+	Play(0.1f);
+	EXPECT_TRUE(isTold());
+	brain.ForceTactic(TACTIC_SURRENDER);
+	Play(1);
+	EXPECT_FALSE(isTold());
 }
 
 TEST_F(Hud, AStrikesTargetMayBeMissedByAFingersBreadth)
