@@ -156,6 +156,7 @@ TextField *HalvecsViewPort::PlaceText(TextField *text, int32_t size, float left,
 void HalvecsViewPort::Restart()
 {
 	m_Hits = {};
+	m_sTask.clear();
 	m_pMenuNode = nullptr;
 	RemoveRadialMenu();
 	ClearCursorOverNode();

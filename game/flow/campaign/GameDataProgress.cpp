@@ -11,6 +11,7 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
+#include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/CheckpointNode.h"
 #include "game/flow/campaign/Dossier.h"
 #include "platform/wii/VibrationSystem.h"
@@ -150,8 +151,9 @@ void GameData::ActivateCheckpoint()
 void GameData::PostAndPlayCheckpointDescription() const
 {
 	const std::string key = StrFormat("%s_cp%u", GetCurrentMap().name.c_str(), GetCheckpoint());
-	if (const char *hint = gHalvecsApp->GetLanguageString((key + "_d").c_str()))
-		gHalvecsApp->SetGameHintText(ALL_VIEWS, hint, HINT_SECONDS);
+	HalvecsViewPort *view = gHalvecsApp->GetViewPort();
+	if (const char *task = gHalvecsApp->GetLanguageString((key + "_d").c_str()); task && view)
+		view->SetTaskText(task, HINT_SECONDS);
 	PlayOfficerLine(key.c_str(), 0);
 }
 

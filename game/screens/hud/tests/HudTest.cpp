@@ -292,6 +292,24 @@ TEST_F(Hud, WhoeverGivesUpAtTheCallNeedsNoFurtherPersuasion)
 	EXPECT_FALSE(isTold());
 }
 
+TEST_F(Hud, NobodyIsToldACheckpointsTaskAgainWhileHisSquadGoesInAtHisWord)
+{
+	gGameData->LoadGameDataMissionFile(CAMPAIGN_NAME);
+	const std::string task = gGameData->GetCurrentMap().name + "_cp" + std::to_string(gGameData->GetCheckpoint()) + "_d";
+	const auto isTold = [&] { return ReadScreen().find(Translate(task.c_str()).substr(0, 12)) != std::string::npos; };
+	gGameData->PostAndPlayCheckpointDescription();
+	Play();
+	ASSERT_TRUE(isTold()) << task;
+	view.SetGameHintText(nullptr, 0);
+	for (const char *name : {"first", "second"})
+		gAIManager->CreateAIForCharacter(AddCharacter("player", name, PLAYER_TEAM, {-100, 100, 0}))
+		    ->ForceTactic(TACTIC_TAKE_DOWN);
+	player.GetTeam()->GetTakeDown().bGo = true;
+	Command("player.hint(" + task + ", 8)");
+	Play();
+	EXPECT_FALSE(isTold());
+}
+
 TEST_F(Hud, AStrikesTargetMayBeMissedByAFingersBreadth)
 {
 	constexpr float DISTANCE = 2000;
