@@ -5,6 +5,7 @@
 #include "disc/maker/levels/Baker.h"
 #include "disc/maker/levels/Building.h"
 #include "disc/maker/levels/Editor.h"
+#include "disc/maker/levels/Facts.h"
 #include "disc/maker/levels/Land.h"
 #include "disc/maker/levels/Reading.h"
 #include "disc/maker/levels/Scenario.h"
@@ -224,10 +225,27 @@ void PackLevel(DiscWriter &disc, const Level &level, const std::vector<std::file
 		               {{"camera.sqb", MakeFlight(level)}, {"camera.seq", ListFlightCommands(level)}});
 }
 
+// The map's description. Its scripts, which lie on the disc as they were written, get the numbers of its facts too.
+std::string ReadDescription(DiscWriter &disc, const std::string &name, const std::string &file)
+{
+	std::vector<MapText> texts = {{file, ReadBytes(disc.GetSource(file))}};
+	for (const std::filesystem::path &script : ListFiles(disc.GetSource("disc/assets/spt")))
+		if (script.string().starts_with(name + "_"))
+			texts.push_back({"disc/assets/spt" / script, ReadBytes(disc.GetSource("disc/assets/spt" / script))});
+	StopAtMistake(NumberFacts(texts));
+	for (size_t i = 1; i < texts.size(); ++i)
+	{
+		const std::string script = std::filesystem::path(texts[i].file).stem();
+		std::filesystem::remove(disc.GetFolder() / disc.GetPath("spt", script));
+		disc.Write("spt", script, texts[i].text);
+	}
+	return texts[0].text;
+}
+
 void MakeLevel(DiscWriter &disc, const ShapeLibrary &shapes, const std::string &name, Quality quality)
 {
 	const std::string file = "disc/levels/" + name + ".txt";
-	Level level = ReadLevel(name, file, ReadBytes(disc.GetSource(file)), shapes);
+	Level level = ReadLevel(name, file, ReadDescription(disc, name, file), shapes);
 	StopAtMistake(level.mistake);
 	std::deque<Face> faces = BuildFaces(level, shapes);
 	StopAtMistake(shapes.GetMistake());

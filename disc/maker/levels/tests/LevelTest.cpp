@@ -1,5 +1,6 @@
 #include "disc/maker/levels/Baker.h"
 #include "disc/maker/levels/Building.h"
+#include "disc/maker/levels/Facts.h"
 #include "disc/maker/levels/Reading.h"
 
 #include "disc/maker/DiscMaker.h"
@@ -33,7 +34,9 @@ Level Read(const std::string &text)
 
 Level ReadMap(const std::string &name)
 {
-	return Read(ReadBytes(std::string(PROJECT_FOLDER) + "/disc/levels/" + name + ".txt"));
+	std::vector<MapText> texts = {{name, ReadBytes(std::string(PROJECT_FOLDER) + "/disc/levels/" + name + ".txt")}};
+	NumberFacts(texts); // without its scripts, which set some
+	return Read(texts[0].text);
 }
 
 constexpr const char *HOUSE = "scene out open\n"
@@ -93,6 +96,37 @@ TEST(LevelDescription, EnemiesWhoWouldShootEachOtherAreAMistakeUnlessTheyAreMean
 		EXPECT_EQ(readBands(first, second, ""), "");
 	EXPECT_TRUE(readBands("team=11", "team=12", "").starts_with("test.txt:7: \"two\" would fight"));
 	EXPECT_EQ(readBands("team=11", "team=12", "feud"), "");
+}
+
+TEST(LevelDescription, AFactHasOneNumberInTheMapAndItsScripts)
+{
+	constexpr const char
+	    *MAP = "fact gunner_down 4 # for good\nfact inside 32\nnode spawner gunner 6 6 1 variable=gunner_down\n"
+	           "node trigger gate 6 6 1 enter=game.setv(inside,1);runs(map_go,inside)\n",
+	    *SCRIPT = "if(1 == game.getv( inside)) {\n\tgame.vars(gunner_down, 1, inside)\n";
+	const struct
+	{
+		const char *line, *script, *mistake;
+	} cases[] = {
+	    {"node checkpoint end 6 6 1 variable=gunner_down", SCRIPT, ""},
+	    {"", "\ngame.getv(outside)", "map_go:2: the map has no fact \"outside\""},
+	    {"fact outside 5", "\ngame.getv(outside)", "map_go:2: nobody sets the fact \"outside\""},
+	    {"fact outside 5\nnode checkpoint end 6 6 1 variable=outside", "", "map:6: nobody sets the fact \"outside\""},
+	    {"node checkpoint end 6 6 1 variable=40", "", "map:5: there is no game variable 40"},
+	    {"fact outside 33", "", "map:5: there is no game variable 33"},
+	    {"fact outside 32", "", "map:5: 32 is \"inside\" already"},
+	};
+	for (const auto &[line, script, mistake] : cases)
+	{
+		std::vector<MapText> texts = {{"map", std::string(MAP) + line}, {"map_go", script}};
+		EXPECT_EQ(NumberFacts(texts), mistake);
+		if (script != SCRIPT)
+			continue;
+		EXPECT_EQ(texts[0].text, "\n\nnode spawner gunner 6 6 1 variable=4\n"
+		                         "node trigger gate 6 6 1 enter=game.setv(32,1);runs(map_go,inside)\n"
+		                         "node checkpoint end 6 6 1 variable=4");
+		EXPECT_EQ(texts[1].text, "if(1 == game.getv( 32)) {\n\tgame.vars(4, 1, inside)\n");
+	}
 }
 
 TEST(LevelDescription, AHoleShrinksToItsWallAndKnowsItsSides)
