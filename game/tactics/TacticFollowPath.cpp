@@ -51,7 +51,10 @@ void TacticFollowPath::DecideTactic(KRAbsoluteTime)
 	if (ReactToGrenade())
 		return;
 	if (GetSurity() > THREATENING || m_Character.GetWounds().GetShotStress() > THREATENING)
-		m_AI.SetWantedTactic(m_dwReaction);
+	{
+		if (m_dwReaction != m_nPathType) // else he goes on, and keeps what the path's end has told him
+			m_AI.SetWantedTactic(m_dwReaction);
+	}
 	else if (GetTeam() && GetTeam()->IsOn(SIDE_CIVILIAN) && TacticCivilian::HasCauseForFright(m_AI))
 		m_AI.SetWantedTactic(TACTIC_CIVILIAN);
 }

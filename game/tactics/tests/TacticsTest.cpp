@@ -405,6 +405,24 @@ TEST(TacticFollowPath, EachKindWalksItsOwnOrder)
 	}
 }
 
+TEST(TacticFollowPath, HeWhoIsToRunThroughFireFightsWhereThePathEnds)
+{
+	Duel duel;
+	for (const float y : {900.0f, 500.0f})
+		gPathManager->AddPoint({0, y, 0}, &duel.GetScene(), false, false);
+	gPathManager->LinkPathPoints(0, 1);
+	gPathManager->GetPathBranch(0, 0)->action = TACTIC_PATH_ONCE; // whatever threatens him
+	PathBranch &arrival = *gPathManager->GetPathBranch(1, 0);
+	arrival.action = TACTIC_AGGRESSIVE;
+	arrival.wait = 1;
+	SkinnedCharacterNode &foe = duel.AddFoe({0, 900, 0}, TACTIC_NONE);
+	foe.SetPathPoint(0);
+	duel.AddBrain(foe, TACTIC_PATH_ONCE);
+	duel.Reveal(foe);
+	ASSERT_TRUE(duel.RunUntilTactic(foe, TACTIC_AGGRESSIVE, 15));
+	EXPECT_LT(GetGroundDistance(foe, {0, 500, 0}), 60);
+}
+
 TEST(TacticSniper, HeMovesWhenHeIsShotAt)
 {
 	Duel duel;
