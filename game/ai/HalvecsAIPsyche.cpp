@@ -88,10 +88,12 @@ void HalvecsAI::BeShoutedAt(const char *affecter)
 
 // ---- Events
 
+// Whatever he was about: he may have taken heart again in the same moment.
 void HalvecsAI::Restrain()
 {
-	if (GetTacticType() == TACTIC_SURRENDER)
-		static_cast<TacticSurrender &>(*m_pTactic).Restrain();
+	if (GetTacticType() != TACTIC_SURRENDER)
+		ForceTactic(TACTIC_SURRENDER);
+	static_cast<TacticSurrender &>(*m_pTactic).Restrain();
 }
 
 // Cover in which he is hit is none.

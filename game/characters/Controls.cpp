@@ -119,7 +119,7 @@ void Controls::SetMaxMove(int32_t limit)
 		const bool isCivilian = m_Man.GetTeam() && m_Man.GetTeam()->IsOn(SIDE_CIVILIAN); // who runs and hides as before
 		if (identity.HasHvtNumber())
 			brain->SetWantedTactic(TACTIC_SURRENDER);
-		else if (!isCivilian)
+		else if (!isCivilian && !m_Man.RunsTactic(TACTIC_SURRENDER))
 			brain->ForceTactic(TACTIC_CHARGE);
 	}
 	if (m_State.GetPostureDesired() & POSTURE_LIMP)

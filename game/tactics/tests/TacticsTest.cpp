@@ -320,6 +320,22 @@ TEST(TacticSurrender, SomeOnlyFeignButNeitherTheWantedNorTheBound)
 	EXPECT_EQ(charged, std::set{PLAIN});
 }
 
+TEST(TacticSurrender, WhoHasGivenUpOrIsBoundStaysSoWhenHeIsWounded)
+{
+	for (const uint32_t tactic : {TACTIC_SURRENDER, TACTIC_CAUTIOUS})
+	{
+		Duel duel;
+		SkinnedCharacterNode &foe = duel.AddFoe({0, 400, 0}, tactic);
+		duel.Run(1);
+		if (tactic != TACTIC_SURRENDER) // his nerve has just come back
+			duel.player.ExecuteCommand(COMMAND_RESTRAIN, foe.GetName());
+		foe.GetWounds().SetHealthLevel(15);
+		duel.Run(1);
+		EXPECT_TRUE(foe.RunsTactic(TACTIC_SURRENDER));
+		EXPECT_EQ(foe.GetArms().GetEquippedWeapon(), nullptr);
+	}
+}
+
 TEST(TacticSurrender, CalledOnTheHaleFightOnAndTheHurtGiveUp)
 {
 	for (const bool isHurt : {false, true})
