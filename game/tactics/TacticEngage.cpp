@@ -112,8 +112,14 @@ void TacticEngage::DecideWhetherToGiveUp()
 		if (RandomShare() < 0.5f)
 			Say("intense_retreat");
 	}
-	else if (isBelow(m_Tuning.fRetreatDisciplineCheck, m_Tuning.fRetreatMoraleCheck))
+	else if (isBelow(m_Tuning.fRetreatDisciplineCheck, m_Tuning.fRetreatMoraleCheck) && !IsAtBay())
 		m_AI.SetWantedTactic(TACTIC_RETREAT);
+}
+
+// One who is wanted alive does not get away: he has fallen back as far as he can.
+bool TacticEngage::IsAtBay() const
+{
+	return IsHighValueTarget() && m_AI.GetPrevTactic() == TACTIC_RETREAT;
 }
 
 // Only from cover to cover.

@@ -61,6 +61,7 @@ private:
 	bool IsWaiting() const { return m_tPhaseEnd > KRAbsoluteTime(); }
 	bool CoverIsInsufficient(KRAbsoluteTime now) override;
 	void DecideWhetherToGiveUp();
+	bool IsAtBay() const;
 	void HandleFollowingLeader(KRAbsoluteTime now);
 	void GoOnWithoutLeader(KRAbsoluteTime now);
 

@@ -227,6 +227,18 @@ TEST(TacticRetreat, HeFallsBackFromCoverToCoverAndIsGoneAtLast)
 	EXPECT_TRUE(duel.RunUntil([&] { return !there; }, 3));
 }
 
+TEST(TacticRetreat, AWantedManAtItsEndTurnsAndFights)
+{
+	Duel duel;
+	duel.AddInfoPoint({0, 700, 0}, INFO_RETREAT);
+	SkinnedCharacterNode &officer = duel.AddFoe({0, 500, 0}, TACTIC_RETREAT);
+	officer.GetIdentity().m_nHVT = 2;
+	duel.SetNerve(officer, 0.25f, 0.3f);
+	duel.Reveal(officer);
+	ASSERT_TRUE(duel.RunUntil([&] { return !officer.RunsTactic(TACTIC_RETREAT); }, 15));
+	EXPECT_FALSE(duel.RunUntilTactic(officer, TACTIC_RETREAT, 5));
+}
+
 TEST(TacticRetreat, HeNeedsNoEnemyToGoAndWithoutAWayOutTakesTheCoverBehindHim)
 {
 	{
