@@ -76,6 +76,7 @@ bool HalvecsAI::Refresh(KRAbsoluteTime now)
 
 	m_Targets.m_bTargetConfirmed = false;
 	UpdateTargetList(now);
+	StayOutOfAbandonedCover();
 	if (AimTargetIsTargetingMe())
 		FeelAimedAt(seconds);
 	CheckForBeingPinned(now);
@@ -108,8 +109,18 @@ bool HalvecsAI::IsHidingInCover() const
 
 void HalvecsAI::AbandonCover()
 {
-	gCoverPointManager->SetExcludedCoverPoint(m_pCharacter->GetCoverPoint());
+	m_Nerves.m_AbandonedCover.insert(m_pCharacter->GetCoverPoint());
+	gCoverPointManager->SetExcludedCoverPoints(m_Nerves.m_AbandonedCover);
 	m_pCharacter->UnselectCover();
+}
+
+// One who is shot out of his cover still lies beside it, and would find it first.
+void HalvecsAI::StayOutOfAbandonedCover()
+{
+	if (m_pCharacter->GetWounds().GetShotStress() <= GetStressThreshold())
+		m_Nerves.m_AbandonedCover.clear();
+	else if (!m_Nerves.m_AbandonedCover.empty())
+		gCoverPointManager->SetExcludedCoverPoints(m_Nerves.m_AbandonedCover);
 }
 
 void HalvecsAI::FeelAimedAt(float seconds)

@@ -46,7 +46,7 @@ public:
 	uint32_t GetPrevTactic() const { return m_Choice.m_dwPrevTactic; }
 	TacticChoice &GetTacticChoice() { return m_Choice; }
 	void Say(const char *line) const;
-	void AbandonCover(); // the next search will not find it
+	void AbandonCover(); // the next search will not find it, nor any while he is under fire
 
 	// ---- Whom he knows of (HalvecsAITargets.cpp). A slot is TargetList::NONE for nobody.
 	// A sighting adds to his surity; anything else raises it to the amount. The position is the stimulus's.
@@ -194,6 +194,7 @@ private:
 	bool IsBusyWithLadder() const;
 	bool IsHidingInCover() const;
 	void TakeHeartFromLeader();
+	void StayOutOfAbandonedCover();
 	void FeelAimedAt(float seconds);
 	void CheckForBeingPinned(KRAbsoluteTime now);
 	void RunTactic(KRAbsoluteTime now);

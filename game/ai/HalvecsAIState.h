@@ -8,9 +8,11 @@
 
 #include <array>
 #include <optional>
+#include <set>
 #include <vector>
 
 class KRSceneContainer;
+struct CoverPoint;
 class Node;
 class SkinnedCharacterNode;
 
@@ -180,6 +182,7 @@ struct Nerves
 	int32_t m_lMotivateCount = 0;            // each time counts half as much as the one before
 	bool m_bLeaderAffecterApplied = false;
 	bool m_bInCover = false; // ducked into it: he does not forget those whom he cannot see meanwhile
+	std::set<const CoverPoint *> m_AbandonedCover; // to which he does not go back yet
 
 	KRAbsoluteTime m_tLastBreath;
 	KRAbsoluteTime m_tNextShotTalk;

@@ -177,7 +177,8 @@ void TacticEngage::SeekRefuge()
 	        INFO_RETREAT, GetPos(), GetScene(), m_AI.GetAimTarget()->m_vLastKnownPos))
 	{
 		m_AI.SetDestination(refuge->position, refuge->space);
-		Stand();
+		if (IsWalking())
+			Stand();
 	}
 }
 

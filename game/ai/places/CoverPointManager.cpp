@@ -41,7 +41,7 @@ CoverPointManager::~CoverPointManager()
 
 void CoverPointManager::Cleanup()
 {
-	m_pExcluded = nullptr;
+	m_Excluded.clear();
 	m_aCandidates.clear();
 	m_Points.Clear();
 }

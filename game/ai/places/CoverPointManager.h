@@ -4,6 +4,7 @@
 #include "game/ai/places/PointTable.h"
 
 #include <optional>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -82,7 +83,8 @@ public:
 	CoverPoint *GetNearestCoverPointFromPosition(KRVECTOR3 position, const KRSceneContainer *scene, KRVECTOR3 threat,
 	                                             uint32_t flags, std::span<const KRVECTOR3> threats, KRVECTOR3 centre,
 	                                             float radius);
-	void SetExcludedCoverPoint(const CoverPoint *point) { m_pExcluded = point; } // until one of the two has run
+	void SetExcludedCoverPoint(const CoverPoint *point) { m_Excluded = {point}; } // until one of the two has run
+	void SetExcludedCoverPoints(const std::set<const CoverPoint *> &points) { m_Excluded = points; }
 
 	static bool CanSelectCover(const CoverPoint &point, KRVECTOR3 requester, KRVECTOR3 threat);
 	static bool ThreatInCoverCone(const CoverPoint &point, KRVECTOR3 threat);
@@ -143,7 +145,7 @@ private:
 	CoverPoint *GetBestCandidate() const;
 
 	PointTable<CoverPoint> m_Points;
-	const CoverPoint *m_pExcluded = nullptr;
+	std::set<const CoverPoint *> m_Excluded;
 	std::vector<Candidate> m_aCandidates;
 };
 

@@ -161,7 +161,7 @@ CoverPoint *CoverPointManager::GetNearbyCoverPoint(KRVECTOR3 position, const KRS
 	       [&](const CoverPoint &point)
 	       {
 		       const bool isWithin = fromReference(point) < radius;
-		       return &point != m_pExcluded && (!(flags & COVER_SEARCH_WITHIN) || isWithin) &&
+		       return !m_Excluded.contains(&point) && (!(flags & COVER_SEARCH_WITHIN) || isWithin) &&
 		              (!(flags & COVER_SEARCH_KEEP_AWAY) || (!isWithin && point.IsOnSideOf(position, reference))) &&
 		              (!(flags & COVER_SEARCH_PROTECTS) || ThreatInCoverCone(point, reference));
 	       });
@@ -214,8 +214,8 @@ CoverPoint *CoverPointManager::GetNearestCoverPointFromPosition(KRVECTOR3 positi
 	KeepIf(points,
 	       [&](const CoverPoint &point)
 	       {
-		       return &point != m_pExcluded && point.IsOnSideOf(position, threat) && ThreatInCoverCone(point, threat) &&
-		              liesAsAsked(point) && isSafeFromAll(point);
+		       return !m_Excluded.contains(&point) && point.IsOnSideOf(position, threat) &&
+		              ThreatInCoverCone(point, threat) && liesAsAsked(point) && isSafeFromAll(point);
 	       });
 	const auto score = [&](const CoverPoint &point)
 	{ return WeightByThreatsCovered(Distance(position, point.position), point, threats); };
@@ -226,7 +226,7 @@ CoverPoint *CoverPointManager::GetNearestCoverPointFromPosition(KRVECTOR3 positi
 CoverPoint *CoverPointManager::Award(CoverPoint *point, uint32_t flags)
 {
 	if (!(flags & COVER_SEARCH_KEEP_EXCLUDED))
-		m_pExcluded = nullptr;
+		m_Excluded.clear();
 	if (SkinnedCharacterNode *occupant = point ? point->occupant.Get() : nullptr)
 		occupant->UnselectCover();
 	return point;
