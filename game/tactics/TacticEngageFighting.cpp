@@ -65,7 +65,7 @@ void TacticEngage::FightSureTarget(KRAbsoluteTime now, KRVECTOR3 enemy)
 		return EngagedGoToCover(now);
 
 	const bool aggressive = m_AI.HasOrder(ORDER_AGGRESSIVE);
-	if (aggressive && !IsStressed())
+	if (aggressive && !IsStressed() && !m_AI.IsFriendlyInLineOfFire())
 	{
 		m_AI.StopMovingToDestination();
 		if (RandomShare() > 0.2f)
@@ -83,6 +83,8 @@ void TacticEngage::FightSureTarget(KRAbsoluteTime now, KRVECTOR3 enemy)
 			TakeCoverPoint(*cover);
 			EngagedGoToCover(now);
 		}
+		else if (aggressive && m_AI.IsFriendlyInLineOfFire())
+			Hunt(*m_AI.GetAimTarget()); // past him
 		else if (aggressive)
 			AttackIfPossible(now);
 		else
@@ -153,7 +155,7 @@ void TacticEngage::EngagedGoToCover(KRAbsoluteTime now)
 		fires = false;
 		sprints = true;
 	}
-	else if (calm)
+	else if (calm && !m_AI.IsFriendlyInLineOfFire())
 		return IsWalking() ? m_AI.StopMovingToDestination() : AttackIfPossible(now);
 
 	if (fires)

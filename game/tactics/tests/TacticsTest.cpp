@@ -188,6 +188,21 @@ TEST(TacticEngage, UnderHeavyFireHeDoesNotGoBackToTheCoverThatHeHasLeft)
 	EXPECT_EQ(changes, 1);
 }
 
+TEST(TacticEngage, HeGoesPastAComradeWhoStandsInHisLineOfFire)
+{
+	for (const bool hasCover : {false, true})
+	{
+		Duel duel({BattleScene::Box{{110, 500, 0}, {230, 520, 44}}});
+		if (hasCover)
+			duel.AddCover({170, 542, 0}, -90, COVER_POP_UP | COVER_CROUCH);
+		duel.AddFoe({0, 500, 0}, TACTIC_STAY_PUT, "comrade");
+		SkinnedCharacterNode &foe = duel.AddFoe({0, 560, 0}, TACTIC_AGGRESSIVE);
+		duel.SetNerve(foe, 0.7f, 0.4f);
+		duel.Reveal(foe);
+		EXPECT_TRUE(duel.RunUntil([&] { return foe.GetLastShotTime() != KRAbsoluteTime(); }, 8)) << hasCover;
+	}
+}
+
 TEST(TacticEngage, ABurstEndsWithTheManWhomItWasFor)
 {
 	Duel duel;
