@@ -98,6 +98,8 @@ public:
 	void LookAtAimTarget(LookPriority priority = LOOK_WITH_TORSO);
 	void ReloadCurrentWeaponIfNeeded(KRAbsoluteTime now, bool early); // early: at half a magazine
 	void ReleaseTrigger();                                            // if he holds it
+	KRAbsoluteTime GetNextGrenadeTime() const { return m_Gunnery.m_tNextGrenade; }
+	void SetNextGrenadeTime(KRAbsoluteTime time) { m_Gunnery.m_tNextGrenade = time; }
 
 	// ---- Walking (HalvecsAIMovement.cpp; the plans in HalvecsAIPath.cpp)
 	// The destination that he has settled on, or the given one when he refuses: as within 300 ms of the last. The

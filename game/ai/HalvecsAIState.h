@@ -213,6 +213,7 @@ struct Gunnery
 	KRAbsoluteTime m_tNextAimChoice;
 	KRAbsoluteTime m_tNextShot; // or the end of the burst
 	std::optional<KRAbsoluteTime> m_tReloadAt;
+	KRAbsoluteTime m_tNextGrenade; // no throw from cover before then
 	bool m_bWeaponUsable = true;
 };
 

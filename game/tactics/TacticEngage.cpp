@@ -87,7 +87,7 @@ void TacticEngage::DecideTactic(KRAbsoluteTime now)
 	if (enemyHides && DecideToThrowGrenade(now))
 	{
 		m_AI.SetWantedTactic(TACTIC_GRENADE_COVER);
-		m_tNextGrenade = now + BETWEEN_GRENADES;
+		m_AI.SetNextGrenadeTime(now + BETWEEN_GRENADES);
 	}
 	if (GetSurity() > 0.2f)
 		DecideWhetherToGiveUp();
@@ -128,7 +128,7 @@ bool TacticEngage::DecideToThrowGrenade(KRAbsoluteTime now)
 	constexpr KRVECTOR3 A_LITTLE_HIGHER{0, 0, 10};
 	const SkinnedCharacterNode *enemy = m_AI.GetAimCharacter();
 	const CoverPoint *own = GetCover(), *his = enemy ? enemy->GetCoverPoint() : nullptr;
-	if (now < m_tNextGrenade || !m_Character.GetArms().HasFragGrenades() || !own || !m_bInCover || !his ||
+	if (now < m_AI.GetNextGrenadeTime() || !m_Character.GetArms().HasFragGrenades() || !own || !m_bInCover || !his ||
 	    !gCoverPointManager->ThreatInCoverCone(*own, his->position))
 		return false;
 	const std::optional<KRVECTOR3> from = gCoverPointManager->GetPoppedHeadPosition(*own);

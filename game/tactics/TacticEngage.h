@@ -88,7 +88,6 @@ private:
 	std::optional<InfoPoint> m_GuardPost;
 	KRVECTOR3 m_vLastLeaderPos;
 	KRAbsoluteTime m_tPhaseEnd; // of firing or running on his way to cover, of a watch, or of waiting for a lost target
-	KRAbsoluteTime m_tNextGrenade;
 	bool m_bFiringPhase = false;
 	bool m_bHoldsGround = false; // though he is cautious: there was no cover far enough away
 };

@@ -228,6 +228,14 @@ TEST(TacticGrenadeCover, HeThrowsAtOneWhoHidesAndTakesUpHisRifleAgain)
 	EXPECT_EQ(foe.GetArms().CountGrenades(SLOT_FRAG), grenades - 1);
 	EXPECT_EQ(foe.GetArms().GetEquippedWeaponType(), SLOT_PRIMARY);
 	EXPECT_EQ(foe.GetWounds().GetHealth(), FULL_HEALTH);
+
+	const auto throwsAgain = [&]
+	{
+		foe.GetAI()->SenseTarget(duel.player, foe.GetAI()->GetNow(), 0.85f);
+		return foe.RunsTactic(TACTIC_GRENADE_COVER);
+	};
+	EXPECT_FALSE(duel.RunUntil(throwsAgain, 20));
+	EXPECT_TRUE(duel.RunUntil(throwsAgain, 20));
 }
 
 TEST(TacticTakeCover, HeRunsFromAGrenadeAndThenGoesOnAsBefore)
