@@ -50,7 +50,7 @@ void BattleScene::AddInfoPoint(KRVECTOR3 place, uint32_t type, float radius)
 SkinnedCharacterNode &BattleScene::AddFighter(const char *name, KRVECTOR3 feet, float heading, uint32_t tactic,
                                               int32_t team)
 {
-	const bool enemy = app.GetTeamByID(team)->IsOn(SIDE_ENEMY);
+	const bool enemy = gSides->GetTeamByID(team)->IsOn(SIDE_ENEMY);
 	SkinnedCharacterNode &fighter = AddCharacter(enemy ? "rifleman" : "marlow_0", name, team, feet, heading);
 	gAIManager->CreateAIForCharacter(fighter);
 	Arm(fighter, enemy ? "rifle_ak74" : "rifle_m16").SetAIHeld(true);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/ai/squads/Sides.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/screens/HalvecsStartScreen.h"
 

@@ -9,7 +9,6 @@
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/characters/SkinnedCharacterNode.h"
-#include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/projectiles/AmmunitionNode.h"
@@ -160,7 +159,7 @@ void Wounds::ReportTakingFire() const
 		return;
 	std::string name = m_Man.GetName();
 	name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
-	if (HalvecsViewPort *view = gHalvecsApp->GetViewPort())
+	if (HalvecsViewPort *view = HalvecsViewPort::Find())
 		view->SetNoticeText(TranslateWith("format_takingfire", name).c_str(), TAKING_FIRE_SECONDS);
 }
 
@@ -211,7 +210,7 @@ void Wounds::TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 point, int32_t b
 
 void Wounds::IndicateDamageEffect(KRVECTOR3 towardsSource, bool tilt) const
 {
-	HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
+	HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
 	if (!view || !view->GetCamera())
 		return;
 	if (tilt && !IsAGod())

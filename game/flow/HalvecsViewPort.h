@@ -29,6 +29,8 @@ public:
 	// ---- The HUD and the frame (HalvecsViewPort.cpp)
 	HalvecsViewPort(Field *parent, const KRFLOATRECT &bounds, Environment &environment, uint32_t index, bool build);
 	~HalvecsViewPort() override;
+	static HalvecsViewPort *Find();                           // the player's, or null
+	static HalvecsViewPort *FindFollowing(const Node *focus); // the same, if it follows this node
 
 	int32_t Init() override; // builds the HUD; 1
 	void Restart();          // at a checkpoint, or at the start of the map

@@ -3,7 +3,6 @@
 #include "engine/foundation/Random.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/characters/SkinnedCharacterNode.h"
-#include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -54,7 +53,7 @@ void TacticSurrender::GiveUp()
 	{
 		Say("intense_surrender_random");
 		Do(COMMAND_SURRENDER, RELEASED);
-		if (HalvecsViewPort *view = gHalvecsApp->GetViewPort())
+		if (HalvecsViewPort *view = HalvecsViewPort::Find())
 			view->TakeBackMessage("comply_heard"); // which tells who would give up sooner
 	}
 	if (const Handle<WeaponNode> weapon = m_Character.GetArms().GetEquippedWeapon(); weapon.Get())

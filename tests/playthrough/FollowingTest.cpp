@@ -85,7 +85,7 @@ void EmptyTheMap()
 std::string FindStragglers()
 {
 	std::string found;
-	for (const SkinnedCharacterNode *mate : gHalvecsApp->GetLocalTeam().GetMembers())
+	for (const SkinnedCharacterNode *mate : gSides->GetLocalTeam().GetMembers())
 		if (const KRVECTOR3 feet = ScriptedPlayer::Feet(*mate); ScriptedPlayer::GetDistanceTo(feet) > FOLLOWING_DISTANCE)
 			found += std::to_string(mate->GetTeamMember()) + " at " + std::to_string(feet.x) + " " +
 			         std::to_string(feet.y) + " in " + mate->GetAI()->GetTactic()->GetString() + "\n";

@@ -67,7 +67,7 @@ TEST_F(MillByNight, AMateLeftInTheCellarIsFetchedAndTheMapEndsSlowly)
 	SkinnedCharacterNode *mate = nullptr;
 	const auto hasCompany = [&]
 	{
-		for (SkinnedCharacterNode *member : app.GetLocalTeam().GetMembers())
+		for (SkinnedCharacterNode *member : gSides->GetLocalTeam().GetMembers())
 			if (!member->IsPlayer() && member->GetScene() == Self().GetScene() && Feet(*member).y < 29)
 				mate = member;
 		return mate != nullptr;
@@ -75,7 +75,7 @@ TEST_F(MillByNight, AMateLeftInTheCellarIsFetchedAndTheMapEndsSlowly)
 	ASSERT_TRUE(Until(hasCompany, 60));
 	mate->GetWounds().SetHealthLevel(0);
 	Pause(3);
-	ASSERT_TRUE(app.GetLocalTeam().HasCasualty());
+	ASSERT_TRUE(gSides->GetLocalTeam().HasCasualty());
 	EXPECT_TRUE(Follow(*this, MILL_ROUTE));
 }
 

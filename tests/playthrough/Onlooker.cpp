@@ -97,7 +97,7 @@ void Onlooker::WatchMap()
 
 void Onlooker::CountHeads()
 {
-	for (const SkinnedCharacterNode *mate : m_He.app.GetLocalTeam().GetMembers())
+	for (const SkinnedCharacterNode *mate : gSides->GetLocalTeam().GetMembers())
 		if (mate->IsConscious() && mate->GetAI() && mate->GetAI()->HasOrder(ORDER_FOLLOW) &&
 		    ScriptedPlayer::GetDistanceTo(ScriptedPlayer::Feet(*mate)) > LEFT_BEHIND)
 			Blame(mate->GetName() + std::string(" has not followed to ") + checkpoints.back());

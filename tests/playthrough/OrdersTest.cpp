@@ -152,7 +152,7 @@ private:
 	static std::vector<SkinnedCharacterNode *> GetMates()
 	{
 		std::vector<SkinnedCharacterNode *> mates;
-		for (SkinnedCharacterNode *man : gHalvecsApp->GetLocalTeam().GetMembers())
+		for (SkinnedCharacterNode *man : gSides->GetLocalTeam().GetMembers())
 			if (man->GetAI())
 				mates.push_back(man);
 		return mates;

@@ -37,7 +37,7 @@ Situation Situation::Take()
 	now.facts["checkpoint"] = int32_t(gGameData->GetCheckpoint());
 	for (int32_t index = 0; index < GAME_VARIABLES; ++index)
 		now.facts[StrFormat("variable %d", index)] = gGameData->GetGameVariable(index);
-	for (const SkinnedCharacterNode *member : gHalvecsApp->GetLocalTeam().GetMembers())
+	for (const SkinnedCharacterNode *member : gSides->GetLocalTeam().GetMembers())
 		if (member->IsConscious())
 			now.places[member->GetName()] = ScriptedPlayer::Feet(*member);
 

@@ -63,7 +63,7 @@ void ScriptedPlayer::Photograph(const std::string &file)
 bool ScriptedPlayer::IsPlaying()
 {
 	return gHalvecsApp->GetAppMode() == eHALVECS_PLAY && gHalvecsApp->GetPendingMode() == eHALVECS_PLAY &&
-	       gHalvecsApp->GetLocalPlayer() && !gGameData->HasMapFailed();
+	       gSides->GetLocalPlayer() && !gGameData->HasMapFailed();
 }
 
 KRVECTOR3 ScriptedPlayer::Feet(const SkinnedCharacterNode &of)
@@ -83,7 +83,7 @@ std::vector<SkinnedCharacterNode *> ScriptedPlayer::GetPeople(Side side)
 {
 	std::vector<SkinnedCharacterNode *> people;
 	for (int32_t index = 0; index < TEAMS; ++index)
-		for (SkinnedCharacterNode *member : gHalvecsApp->GetTeamByID(index)->GetMembers())
+		for (SkinnedCharacterNode *member : gSides->GetTeamByID(index)->GetMembers())
 			if (member->GetTeam()->IsOn(side) && member->IsConscious() && member->IsVisible())
 				people.push_back(member);
 	return people;
@@ -269,7 +269,7 @@ void ScriptedPlayer::Gather()
 {
 	const auto staysBehind = [](const SkinnedCharacterNode *mate)
 	{ return mate->IsConscious() && mate->GetAI() && !mate->GetAI()->HasOrder(ORDER_FOLLOW); };
-	for (int taps = 0; taps < 2 && IsPlaying() && std::ranges::any_of(app.GetLocalTeam().GetMembers(), staysBehind);
+	for (int taps = 0; taps < 2 && IsPlaying() && std::ranges::any_of(gSides->GetLocalTeam().GetMembers(), staysBehind);
 	     ++taps)
 		Tap(Control::FollowOrHold, 0.5f);
 }

@@ -28,7 +28,7 @@ public:
 
 	// What he knows
 	static bool IsPlaying(); // in a map that is not lost
-	static SkinnedCharacterNode &Self() { return *gHalvecsApp->GetLocalPlayer(); }
+	static SkinnedCharacterNode &Self() { return *gSides->GetLocalPlayer(); }
 	static SkinnedCharacterNode *Find(const char *name) { return FindHandler<SkinnedCharacterNode>(name); }
 	static KRVECTOR3 Feet(const SkinnedCharacterNode &of = Self());
 	static KRVECTOR3 Middle(const Node &of) { return of.GetPos() / UNITS_PER_METRE; }

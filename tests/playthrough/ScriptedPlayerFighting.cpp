@@ -125,7 +125,7 @@ bool LeavesItToHisMen(KRVECTOR3 target)
 
 SkinnedCharacterNode *FindCasualty()
 {
-	for (SkinnedCharacterNode *mate : gHalvecsApp->GetLocalTeam().GetMembers())
+	for (SkinnedCharacterNode *mate : gSides->GetLocalTeam().GetMembers())
 		if (!mate->IsConscious() && mate->IsVisible())
 			return mate;
 	return nullptr;

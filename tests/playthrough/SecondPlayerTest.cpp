@@ -15,7 +15,7 @@ struct TwoPlayers : GameTest, Logbook, ScriptedPlayer
 {
 	TwoPlayers() : ScriptedPlayer(Hands::GAMEPAD) { FilmIfAsked(*this); }
 
-	SkinnedCharacterNode &Rifleman() { return *app.GetLocalTeam().GetMember(3); }
+	SkinnedCharacterNode &Rifleman() { return *gSides->GetLocalTeam().GetMember(3); }
 	bool Shows(const char *field) { return FindHandler<Field>(field)->IsFieldVisible(); }
 
 	void SecondTaps(SDL_GameControllerButton button)
@@ -72,7 +72,7 @@ TEST_F(TwoPlayers, TheRangeIsFinishedWhileTheSecondComesAndGoesSlowly)
 			SecondTaps(SDL_CONTROLLER_BUTTON_A);
 		}
 		Pause(0.5f);
-		EXPECT_EQ(app.IsActiveSquadmate(&Rifleman()), second.has_value());
+		EXPECT_EQ(gSides->IsActiveSquadmate(&Rifleman()), second.has_value());
 		ASSERT_TRUE(Follow(*this, RANGE_ROUTE, checkpoint));
 	}
 	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());

@@ -27,11 +27,11 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 	ASSERT_TRUE(Enter("village", GetSetting("ROUTE_SEED", 2), DIFFICULTY_HALVEC));
 	ASSERT_TRUE(Follow(*this, VILLAGE_ROUTE, 2));
 	std::vector<std::pair<std::string, KRVECTOR3>> squad;
-	for (const SkinnedCharacterNode *member : app.GetLocalTeam().GetMembers())
+	for (const SkinnedCharacterNode *member : gSides->GetLocalTeam().GetMembers())
 		squad.emplace_back(member->GetName(), Feet(*member));
 	const int32_t rounds = Self().GetArms().GetPrimaryWeapon()->GetRoundsInClip();
 
-	for (SkinnedCharacterNode *mate : app.GetLocalTeam().GetMembers())
+	for (SkinnedCharacterNode *mate : gSides->GetLocalTeam().GetMembers())
 		mate->GetWounds().BeAGod(mate != &Self()); // the nest's gun reaches them in the street
 	Tap(Control::FollowOrHold);                    // the squad stays behind, and holds its fire
 	Tap(Control::OpenOrHoldFire);
@@ -85,7 +85,7 @@ TEST_F(Village, WhoSuppressesTheGunFromBehindTheSandbagsLivesSlowly)
 	ASSERT_TRUE(WalkTo(25.2f, 21.5f));
 	Pause(30);
 	EXPECT_TRUE(Find("gunner"));
-	for (const SkinnedCharacterNode *mate : app.GetLocalTeam().GetMembers())
+	for (const SkinnedCharacterNode *mate : gSides->GetLocalTeam().GetMembers())
 		EXPECT_TRUE(mate->IsConscious()) << mate->GetName();
 }
 

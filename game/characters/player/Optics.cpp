@@ -4,7 +4,6 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterManager.h"
 #include "game/characters/SkinnedCharacterNode.h"
-#include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/weapons/WeaponNode.h"
 #include "game/weapons/ZoomManager.h"
@@ -36,7 +35,7 @@ Optics::~Optics() = default;
 
 void Optics::Zoom(bool on)
 {
-	HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
+	HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
 	if (!view || m_Man.GetAnimState().IsClimbing())
 		return;
 
@@ -77,7 +76,7 @@ void Optics::TurnToReticle(const HalvecsViewPort &view)
 
 void Optics::ChangeZoomLevel(int32_t delta)
 {
-	HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
+	HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
 	if (!view || !IsZoomed() || m_Man.GetAnimState().IsClimbing())
 		return;
 	view->ChangeZoomLevel(delta > 0 ? delta : -1);
@@ -108,7 +107,7 @@ void Optics::InputZoomCancel()
 // Sights go up and down. A scope goes through its levels, and then down.
 void Optics::InputZoomCycle()
 {
-	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
+	const HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
 	if (!view || m_Man.GetAnimState().IsSprinting())
 		return;
 	const WeaponNode *weapon = m_Man.GetArms().GetEquippedWeapon();
@@ -124,7 +123,7 @@ void Optics::InputZoomCycle()
 float Optics::GetLookScale() const
 {
 	const WeaponNode *weapon = m_Man.GetArms().GetEquippedWeapon();
-	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
+	const HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
 	if (!IsZoomed() || !weapon || weapon->IsSighted() || !view)
 		return 1;
 	const std::span<const float> levels = GetScopeLevels(weapon);
@@ -166,7 +165,7 @@ void Optics::SetNightVision(bool available)
 
 void Optics::InputToggleNightVision()
 {
-	HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
+	HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
 	if (const WeaponNode *weapon = m_Man.GetArms().GetEquippedWeapon();
 	    view && IsZoomed() && weapon && !weapon->IsSighted())
 	{

@@ -9,7 +9,6 @@
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
-#include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/weapons/WeaponNode.h"
@@ -35,7 +34,7 @@ bool IsForHands(ReticleContext context)
 
 void PlayerOrders::ActionKey()
 {
-	HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
+	HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
 	if (m_Man.GetCarrier())
 		m_Man.ExecuteCommand(COMMAND_DETACH, RELEASED);
 	else if (IsTakeDownWaitingForHim())
@@ -120,7 +119,7 @@ bool PlayerOrders::UseCharacter(const SkinnedCharacterNode &other, float distanc
 	else if (other.GetWounds().GetHealth() <= 0 && distance <= REACH)
 	{
 		m_Man.ExecuteCommand(COMMAND_PILLAGE, other.GetName());
-		gHalvecsApp->FindViewPort(&m_Man)->ClearCursorOverNode();
+		HalvecsViewPort::FindFollowing(&m_Man)->ClearCursorOverNode();
 	}
 	else
 		return false;

@@ -6,7 +6,6 @@
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/LookedAt.h"
 #include "game/characters/TeamMembers.h"
-#include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/VehicleCallOuts.h"
@@ -69,7 +68,7 @@ Team *PlayerOrders::GetSquadToOrder() const
 
 Node *PlayerOrders::GetReticleObject() const
 {
-	const HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man);
+	const HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
 	return view ? view->GetCursorOverNode() : nullptr;
 }
 
@@ -206,7 +205,7 @@ void PlayerOrders::InputOrderToggleFollowing()
 void PlayerOrders::OrderTakeDown(bool withGrenade, const char *line)
 {
 	auto *doorway = dynamic_cast<DoorwayNode *>(GetReticleObject());
-	if (const HalvecsViewPort *view = gHalvecsApp->FindViewPort(&m_Man); view && !doorway)
+	if (const HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man); view && !doorway)
 		doorway = dynamic_cast<DoorwayNode *>(view->GetMenuNode()); // somebody has stepped in between since
 	if (!doorway || !GetSquadToOrder())
 		return;

@@ -116,7 +116,7 @@ TEST_F(ArmedMan, HoweverHeFumblesHisPostureEndsUpWithTheWeaponThatHeChoseSlow)
 	{
 		SCOPED_TRACE(seed);
 		KRSeedRand(seed);
-		app.InitTeams();
+		gSides->InitTeams();
 		Man &player = AddArmedPlayer(seed % 2 ? "rifle_m203" : "rifle_m590");
 		player.GetWounds().BeAGod(true);
 		for (int i = 0; i < 10; ++i)

@@ -157,7 +157,7 @@ TEST_F(CharacterLife, DeletedInAnyStateHeLeavesNothingBehind)
 		     {"immf(1)", "prne(1)", "imrl(1)", "imap(1)", "imzm(1)", "imtn(1)", "gola(ladder)", "surr(1)", "die()"})
 		{
 			SCOPED_TRACE(line);
-			app.InitTeams();
+			gSides->InitTeams();
 			SkinnedCharacterNode &victim = player ? AddPlayer() : AddEnemy("victim");
 			const Handle<WeaponNode> rifle = &Arm(victim, "rifle_m16");
 			const Team &team = *victim.GetTeam();

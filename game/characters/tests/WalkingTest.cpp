@@ -64,9 +64,9 @@ struct Walking : testing::Test, SoldierScene
 	SkinnedCharacterNode &Enter(const char *map, KRVECTOR3 feet)
 	{
 		EXPECT_EQ(gEnvironment->LoadScenario(map), 0);
-		for (SkinnedCharacterNode *member : app.GetLocalTeam().GetMembers())
+		for (SkinnedCharacterNode *member : gSides->GetLocalTeam().GetMembers())
 			delete member; // the map's own
-		app.InitTeams();
+		gSides->InitTeams();
 		SkinnedCharacterNode &player = AddPlayer(feet, 0, GetLevel().GetScene(map));
 		Arm(player, "rifle_m16");
 		Run(1);
@@ -368,7 +368,7 @@ TEST(WalkingByHand, KeysMoveThePlayerAndTheMouseTurnsHisViewAtOnce)
 	};
 	gCommander->ParseCommandLine("app.loadscene(yard)");
 	frames(90);
-	const SkinnedCharacterNode *player = game.app.GetLocalPlayer();
+	const SkinnedCharacterNode *player = gSides->GetLocalPlayer();
 	ASSERT_NE(player, nullptr);
 	const float heading = GetYaw(gCamera->GetTransform().GetRow(1));
 

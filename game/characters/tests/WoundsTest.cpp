@@ -344,7 +344,7 @@ TEST_F(WoundedMan, TheSecondPlayersManIsLostLikeAnyOther)
 	AddMate("second", {0, 200, 0});
 	Man &third = AddMate("third", {0, 300, 0});
 	gEnvironment->SetLevelActive(true);
-	app.SecondaryJoin(true);
+	gSides->SecondaryJoin(true);
 	ASSERT_TRUE(third.IsPlayer());
 	first.GetWounds().SetHealthLevel(0);
 	EXPECT_FALSE(gGameData->HasMapFailed());

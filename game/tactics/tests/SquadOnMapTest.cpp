@@ -25,7 +25,7 @@ public:
 		delete FindHandler<Node>("checkpoint1");
 	}
 
-	Team &GetSquad() { return app.GetLocalTeam(); }
+	Team &GetSquad() { return gSides->GetLocalTeam(); }
 	SkinnedCharacterNode &GetMan(int32_t slot) { return *GetSquad().GetMember(slot); }
 	static DoorwayNode &GetDoor() { return *FindHandler<DoorwayNode>("housedoor"); }
 	static KRSceneContainer *GetHouse() { return TestScene::GetLevel().GetScene("yard_house"); }

@@ -240,7 +240,7 @@ TEST(Crew, AMateWhomTheSecondPlayerTakesOverLeavesTheGunToOthers)
 
 		scene.Command("app.sjoi(1)");
 		scene.Run(0.5f);
-		ASSERT_TRUE(scene.app.IsActiveSquadmate(&last));
+		ASSERT_TRUE(gSides->IsActiveSquadmate(&last));
 		EXPECT_TRUE(car.IsUsable() && !last.IsInVehicle());
 	}
 }

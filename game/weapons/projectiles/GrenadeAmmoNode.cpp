@@ -1,5 +1,6 @@
 #include "game/weapons/projectiles/GrenadeAmmoNode.h"
 
+#include "engine/app/BaseApp.h"
 #include "engine/audio/KRAudioManager.h"
 #include "engine/effects/KRSFX.h"
 #include "engine/foundation/KRMath.h"
@@ -9,7 +10,6 @@
 #include "engine/script/TimeManager.h"
 #include "game/ai/AIManager.h"
 #include "game/characters/SkinnedCharacterNode.h"
-#include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/vehicles/GroundVehicleNode.h"
 

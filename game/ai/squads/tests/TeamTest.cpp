@@ -74,7 +74,7 @@ struct FourMen : SoldierScene
 	SkinnedCharacterNode &gunner = AddMate("gunner", "rifle_m249", -60);
 	SkinnedCharacterNode &second = AddMate("second", "rifle_m16", 0);
 	SkinnedCharacterNode &third = AddMate("third", "rifle_m16", 60);
-	Team &team = app.GetLocalTeam();
+	Team &team = gSides->GetLocalTeam();
 };
 
 void GiveGrenade(SkinnedCharacterNode &mate)
@@ -126,17 +126,17 @@ TEST(Team, TheFactionsKnowTheirEnemies)
 	             {31, "civilian1", 0}};
 	for (const auto &[index, name, hostility] : teams)
 	{
-		EXPECT_EQ(scene.app.GetTeamByID(index)->GetName(), name);
-		EXPECT_EQ(scene.app.GetTeamByID(index)->GetHostility(), hostility) << name;
-		EXPECT_EQ(scene.app.GetTeamByID(index)->GetSide(), 1u << index) << name;
+		EXPECT_EQ(gSides->GetTeamByID(index)->GetName(), name);
+		EXPECT_EQ(gSides->GetTeamByID(index)->GetHostility(), hostility) << name;
+		EXPECT_EQ(gSides->GetTeamByID(index)->GetSide(), 1u << index) << name;
 	}
-	EXPECT_EQ(scene.app.GetTeamByID(TEAMS), nullptr);
+	EXPECT_EQ(gSides->GetTeamByID(TEAMS), nullptr);
 }
 
 TEST(Team, WhoFindsItFullStaysOutsideAndWhoEndsLeavesIt)
 {
 	SoldierScene scene;
-	Team &team = *scene.app.GetTeamByID(SoldierScene::ENEMY_TEAM);
+	Team &team = *gSides->GetTeamByID(SoldierScene::ENEMY_TEAM);
 	for (int32_t slot = 0; slot < Team::SLOTS; ++slot)
 		EXPECT_EQ(scene.AddEnemy("bandit", {50.0f * slot, 0, 0}).GetTeamMember(), slot);
 	SkinnedCharacterNode &late = scene.AddEnemy("late", {0, 100, 0});
@@ -356,13 +356,13 @@ TEST(Team, ASecondRemoteTakesOverTheLastMate)
 	gEnvironment->SetLevelActive(true);
 	ASSERT_TRUE(gWiimoteDevice->m_bSecondMayJoin);
 	FourMen::Command("app.sjoi(1)");
-	EXPECT_TRUE(squad.app.IsActiveSquadmate(&squad.third));
+	EXPECT_TRUE(gSides->IsActiveSquadmate(&squad.third));
 	EXPECT_TRUE(squad.third.IsPlayer());
 	EXPECT_FALSE(squad.third.GetAI()->IsActive());
 	squad.team.OrderGoTo({{500, 0, 0}, &squad.GetScene()});
 	EXPECT_EQ(squad.WhoHas(ORDER_GO_TO), "12") << "or they would wait for him to take his turn";
 
 	gEnvironment->DumpEnvironment();
-	EXPECT_EQ(squad.app.GetActiveSquadmate(), nullptr);
-	EXPECT_EQ(squad.app.GetLocalPlayer(), nullptr);
+	EXPECT_EQ(gSides->GetActiveSquadmate(), nullptr);
+	EXPECT_EQ(gSides->GetLocalPlayer(), nullptr);
 }
