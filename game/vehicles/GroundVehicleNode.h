@@ -42,6 +42,13 @@ public:
 		KRVECTOR3 vTarget;                   // where the next one lies
 	};
 
+	// What a way point, or a script, has told it until further notice.
+	struct Orders
+	{
+		bool bStopsOnSighting = true;
+		bool bInvulnerable = false;
+	};
+
 	// ---- Making, the frame, ending (GroundVehicleNode.cpp)
 	explicit GroundVehicleNode(const VehicleKind &kind);
 	~GroundVehicleNode() override;
@@ -70,6 +77,8 @@ public:
 	static bool HasPathWord(uint32_t word);          // whether it does it at a way point
 	PathState GetPathState() const { return m_Path; }
 	void SetPathState(const PathState &state); // after a restart; it stands until it has its crew again
+	const Orders &GetOrders() const { return m_Orders; }
+	void SetOrders(const Orders &orders) { m_Orders = orders; }
 	KRVECTOR3 GetVehicleWorldVelocity() const { return m_File.dynamics.GetVelocity(); }
 	bool PushPointOutsidePathingBox(KRVECTOR3 *point) const; // true when it was inside
 	// The corner, which may be null, is the one to go round by.
@@ -164,7 +173,6 @@ private:
 		KRAbsoluteTime tWaitEnds;
 		float fCruiseSpeed = 0;
 		float fSteering = 0; // degrees, to the left
-		bool bStopsOnSighting = true;
 		bool bDynamicsOn = false; // it moves even while it is hidden
 	};
 	struct Crew
@@ -198,7 +206,7 @@ private:
 	void Brake();
 	void ComeToRest();
 	void ToggleDynamics();
-	bool StopsToFight() const { return m_Crew.bSeesTarget && m_Driving.bStopsOnSighting; }
+	bool StopsToFight() const { return m_Crew.bSeesTarget && m_Orders.bStopsOnSighting; }
 	bool HasArrived() const;
 	void EndPath(bool warps);
 	void Obey(const PathBranch &link, KRAbsoluteTime now);
@@ -248,6 +256,7 @@ private:
 
 	Driving m_Driving;
 	PathState m_Path;
+	Orders m_Orders;
 	PathingBox m_PathingBox;
 	std::optional<KRVECTOR3> m_vStand; // where it is on the walkers' map
 	EngineSound m_Engine;
@@ -260,7 +269,6 @@ private:
 	GunAxis m_Turret{VehicleMount::UNLIMITED_YAW, 40};
 
 	int32_t m_nHealth = 0;
-	bool m_bInvulnerable = false;
 	std::unique_ptr<EmitterNode> m_pSmoke; // null until it is first hurt
 	EffectRef m_pDestructionEffect;
 	NodeDecals m_Decals;

@@ -145,7 +145,7 @@ bool GroundVehicleNode::IsHurtBy(const AmmunitionNode &projectile) const
 void GroundVehicleNode::TakeDamage(float amount, uint32_t kind, KRVECTOR3 point, const KRVECTOR3 *push, int32_t, bool)
 {
 	const float harm = amount - static_cast<float>(m_File.nArmour);
-	if (m_bInvulnerable || IsDestroyed() || !(harm > 0))
+	if (m_Orders.bInvulnerable || IsDestroyed() || !(harm > 0))
 		return;
 	m_nHealth -= ToSInt32(harm);
 	if (IsDestroyed())

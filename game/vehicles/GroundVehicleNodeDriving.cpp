@@ -292,9 +292,9 @@ void GroundVehicleNode::Obey(const PathBranch &link, KRAbsoluteTime now)
 		Brake();
 	}
 	if (link.action == LINK_STOP_ON_SIGHTING || link.action == LINK_DRIVE_ON)
-		m_Driving.bStopsOnSighting = link.action == LINK_STOP_ON_SIGHTING;
+		m_Orders.bStopsOnSighting = link.action == LINK_STOP_ON_SIGHTING;
 	if (link.action == LINK_INVULNERABLE || link.action == LINK_MORTAL)
-		m_bInvulnerable = link.action == LINK_INVULNERABLE;
+		m_Orders.bInvulnerable = link.action == LINK_INVULNERABLE;
 }
 
 // He turns the wheel by as many degrees as he is off his course.

@@ -125,6 +125,7 @@ private:
 		bool bHasGunner = false;
 		std::string sGunner;
 		KRVECTOR3 vSeatOffset;
+		bool bStopsOnSighting = true, bInvulnerable = false; // these two behind the trigger
 	};
 
 	// Spawner.cpp

@@ -53,6 +53,9 @@ void Spawner::ListSnapshot(Record &record)
 	else
 		ListVehicle(record);
 	TriggerNode::ListSnapshot(record);
+	// Older saves end here.
+	if (IsOfVehicle() && record.HasRoomFor(2, sizeof(bool)))
+		record(m_SavedVehicle.bStopsOnSighting, m_SavedVehicle.bInvulnerable);
 }
 
 void Spawner::Restore()
@@ -218,7 +221,9 @@ Spawner::SavedState Spawner::NoteVehicle()
 	                  .bStrikeInProgress = vehicle->AirStrikeInProgress(),
 	                  .bHasGunner = gunner != nullptr,
 	                  .sGunner = gunner ? gunner->GetName() : "",
-	                  .vSeatOffset = vehicle->GetSeatOffset()};
+	                  .vSeatOffset = vehicle->GetSeatOffset(),
+	                  .bStopsOnSighting = vehicle->GetOrders().bStopsOnSighting,
+	                  .bInvulnerable = vehicle->GetOrders().bInvulnerable};
 	return SAVED_IN_PLAY;
 }
 
@@ -229,6 +234,7 @@ void Spawner::RestoreVehicle(GroundVehicleNode &vehicle)
 	vehicle.SetTransform(saved.place);
 	m_bAlive = saved.nHealth > 0;
 	vehicle.SetPathState({saved.bPathEnded, saved.nNextPoint, saved.nPointAfterNext, saved.vTarget});
+	vehicle.SetOrders({saved.bStopsOnSighting, saved.bInvulnerable});
 	vehicle.SetHealth(saved.nHealth);
 	vehicle.UpdateVehicleData();
 	if (saved.bStrikeInProgress)

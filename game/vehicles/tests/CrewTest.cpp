@@ -373,6 +373,19 @@ TEST(Crew, ARestartBringsBackAWreckAndCountsEachVehicleOnce)
 	EXPECT_EQ(gGameData->GetLevelCounts().enemyVehiclesDestroyed, 1);
 }
 
+TEST(Crew, ARestartKeepsWhatTheRoadHasToldACar)
+{
+	CrewPark scene;
+	Spawner &spawner = scene.AddSpawner("truck", SPAWN_TECHNICAL);
+	spawner.CheckSpawn();
+	spawner.GetVehicle()->SetOrders({.bStopsOnSighting = false, .bInvulnerable = true});
+	scene.Save(spawner);
+	scene.Restart({&spawner});
+	ASSERT_NE(spawner.GetVehicle(), nullptr);
+	EXPECT_FALSE(spawner.GetVehicle()->GetOrders().bStopsOnSighting);
+	EXPECT_TRUE(spawner.GetVehicle()->GetOrders().bInvulnerable);
+}
+
 TEST(Crew, ARestartSeatsTheGunnerAgainWhicheverOfTheTwoComesFirst)
 {
 	for (const bool gunnerFirst : {true, false})
