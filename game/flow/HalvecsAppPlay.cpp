@@ -82,6 +82,7 @@ void HalvecsApp::EnterLoading()
 	m_tMapTimeAtStart = {};
 	gTimeManager->SetMapTime({});
 	gGameData->BeginMap();
+	HoldWorld(true); // or triggers would fire before the map's start is saved
 	KRSeedRand(static_cast<uint32_t>(OSGetTime()));
 
 	PlaceScreen(new LoadingScreen(m_pRootField)).Init(m_sSceneName);
@@ -112,7 +113,6 @@ void HalvecsApp::LeaveLoading(HALVECS_APP_MODE next)
 		PostNotice("err_load_map");
 		return;
 	}
-	HoldWorld(true);
 	if (!continuing)
 		gGameData->GoToCheckpoint(FIRST_CHECKPOINT);
 	if (gAssetManager->AssetExists("txt", m_sSceneName.c_str())) // its start script

@@ -214,6 +214,8 @@ void HalvecsEnv::StartLevel(uint32_t sections)
 	SetLevelActive(true);
 	gCommander->BroadcastCommand(FourCC("Spaw"), "loadprf", nullptr, 0);
 	Refresh({});
+	if (gBaseApp->IsWorldHeld())
+		GetLevel().Refresh({}); // for the squad, which is there before the map begins
 	gCommander->Refresh({});
 }
 

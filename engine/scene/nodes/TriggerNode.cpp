@@ -238,9 +238,14 @@ void TriggerNode::WatchThoseInside()
 	}
 }
 
+bool TriggerNode::IsHeld() const
+{
+	return gBaseApp->IsWorldHeld();
+}
+
 int32_t TriggerNode::Refresh(KRAbsoluteTime now)
 {
-	if (gBaseApp->IsWorldHeld())
+	if (IsHeld())
 		return REFRESH_DONE;
 	if (m_bEnablePending && IsCheckpointCurrent())
 	{

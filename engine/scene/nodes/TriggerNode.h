@@ -65,6 +65,7 @@ public:
 	std::string m_sTag; // where they were written, for messages
 
 protected:
+	virtual bool IsHeld() const; // with the world: nothing happens before a map's start has been saved
 	static constexpr uint32_t PLAIN_COLOR = 0xFFFF0080;
 
 	bool HasVolume() const { return m_nSlot >= 0; }

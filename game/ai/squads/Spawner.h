@@ -129,6 +129,7 @@ private:
 	};
 
 	// Spawner.cpp
+	bool IsHeld() const override { return false; } // or that would be saved without the squad
 	bool MayFire() const;
 	bool IsScripted() const { return m_Settings.dwFilter == TRIGGER_BY_NOTHING; }
 	void Trip();

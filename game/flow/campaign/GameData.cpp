@@ -83,7 +83,6 @@ void GameData::StartGameAt(CampaignPosition position)
 	m_State.progress = {.position = position};
 	m_State.career = {};
 	m_State.support = {};
-	std::fill(m_State.variables.begin() + 1, m_State.variables.end(), 0);
 	m_Store = {};
 	m_bGameCompleted = m_bAfterActionSave = false;
 
@@ -118,7 +117,14 @@ void GameData::BeginMap()
 {
 	LeaveMap();
 	m_bMapSaved = false;
+	ForgetMapFacts();
 	m_MapStart = {m_State, m_Platoon.GetPlatoonData()};
+}
+
+// Every map gives the variables another meaning.
+void GameData::ForgetMapFacts()
+{
+	std::fill(m_State.variables.begin() + 1, m_State.variables.end(), 0);
 }
 
 void GameData::LeaveMap()

@@ -209,6 +209,7 @@ private:
 	void GrantSupport();
 	void BeginLevel();
 	void SelectMap();
+	void ForgetMapFacts();
 	void LeaveMap();
 
 	// GameDataProgress.cpp

@@ -284,6 +284,8 @@ void GameData::Restore(const SavedGame &game, bool fromMapStart)
 
 	const std::optional<MapSnapshot> &snapshot = fromMapStart ? game.mapStart : game.checkpoint;
 	ReturnTo(snapshot ? snapshot->campaign : game.header.campaign);
+	if (fromMapStart && snapshot)
+		ForgetMapFacts(); // an older save holds what the map before has left
 	m_Store = game.store;
 	m_bAfterActionSave = game.header.afterAction;
 	m_bRestoring = !m_bAfterActionSave;

@@ -222,6 +222,30 @@ TEST_F(Campaign, ALostMapIsRestartedFromItsCheckpointOrItsStart)
 	EXPECT_TRUE(gGameData->GetCheckpointNode()->IsEnabled());
 }
 
+TEST_F(Campaign, AMapBeginsWithItsOwnFactsAtEachStartAndRestart)
+{
+	Campaigner game;
+	game.Begin(0, 1);
+	game.Run("game.setv(4, 7)");
+	game.FinishMap();
+	ASSERT_EQ(game.app.GetSceneName(), "charlie");
+	const auto read = [&](int32_t fact)
+	{
+		game.Wait(100);
+		return gGameData->GetGameVariable(fact);
+	};
+	EXPECT_EQ(read(4), 0);
+	EXPECT_EQ(read(3), 1) << "its opening";
+	game.Run("game.setv(4, 5)");
+	game.PassCheckpoint();
+	game.Run("game.setv(4, 6)");
+	ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
+	EXPECT_EQ(read(4), 5);
+	ASSERT_TRUE(gGameData->SnapRestart(RESTART_MAP));
+	EXPECT_EQ(read(4), 0);
+	EXPECT_EQ(read(3), 1) << "its opening again";
+}
+
 TEST_F(Campaign, ASceneOutsideItIsNeverSavedAndRestartsByLoading)
 {
 	Campaigner game;

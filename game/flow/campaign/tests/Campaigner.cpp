@@ -138,6 +138,11 @@ void Campaigner::MakeMap()
 		checkpoint->Init(name, true);
 		checkpoint->SetScene(&scene);
 	}
+	Node *opening = CreateRegisteredNode("trigger");
+	opening->Init("opening", true);
+	opening->SetScene(&scene);
+	Set(*opening, "count", "1");
+	Set(*opening, "enter", "game.incv(3)");
 	Set(*FindHandler<Node>("checkpoint2"), "variable", "1");
 	Set(*FindHandler<Node>("checkpoint3"), "final", "1");
 	m_sScene = WriteToBytes([&](KRResourceFile &file) { scene.Write(&file); });

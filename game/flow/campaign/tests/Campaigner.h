@@ -20,7 +20,7 @@ struct CampaignFiles // outlive the application
 };
 
 // The whole program with a campaign of two short missions, and a player whose profile is "Miller". Every map is an
-// empty scene "plain" with three checkpoints; the second wants game variable 1 above 0.
+// empty scene "plain" with three checkpoints; the second wants game variable 1 above 0. Variable 3 counts its openings.
 //
 //     mission One_and_all:  level a (map alpha), level b (map bravo, with double points, and map charlie)
 //     mission Two:          level c (map delta)
