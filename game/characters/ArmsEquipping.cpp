@@ -197,12 +197,15 @@ void Arms::FinishUnequip()
 void Arms::FinishEquip()
 {
 	m_Weapons.m_bWeaponReady = true;
-	FinishUnequip();
 	WeaponNode *weapon = GetEquippedWeapon();
+	const bool hadIt = weapon == GetWeaponInHand(); // as whoever comes into the map with it
+	FinishUnequip();
 	if (!weapon)
 		return;
 
 	TakeInHand(*weapon);
+	if (!hadIt)
+		weapon->Equip(true);
 	weapon->SetReadied(false);
 	weapon->SetVisible(true);
 	if (m_Man.GetAI())
