@@ -60,7 +60,7 @@ SoundNode &AddSound(const SFXSoundInfo &sound, KRVECTOR3 place, KRSceneContainer
 
 KRSFX *KRSFX::Load(const char *name, uint32_t copies)
 {
-	if (!name)
+	if (!name || !*name)
 		return nullptr;
 	const auto isWanted = [&](const std::string &other) { return StringCompare(other.c_str(), name, true) == 0; };
 	if (const auto found = std::ranges::find_if(gEffects, isWanted, &KRSFX::m_sName); found != gEffects.end())
@@ -75,7 +75,10 @@ KRSFX *KRSFX::Load(const char *name, uint32_t copies)
 	}
 	const Asset script("sfx", name);
 	if (!script)
+	{
+		Complain(std::string(name) + ".sfx", "there is no such effect");
 		return nullptr;
+	}
 
 	TextReader text(script);
 	gEffectsBeingRead.emplace_back(name);

@@ -49,12 +49,13 @@ void MaterialCollisionTable::SetEffectFunctions(KRSFX *(*load)(const char *name)
 
 void MaterialCollisionTable::LoadTable()
 {
-	// Entries without a name in the files stay as they are.
+	// Entries without a name in the files stay as they are, and "-" is none.
 	ForEachName("matsfxtable", m_aEntries.size(),
 	            [this](size_t i, const char *name)
 	            {
 		            KRSFX *old = m_aEntries[i].effect;
-		            m_aEntries[i].effect = loadEffect ? loadEffect(name) : nullptr;
+		            const bool none = std::string_view(name) == "-";
+		            m_aEntries[i].effect = loadEffect && !none ? loadEffect(name) : nullptr;
 		            if (old)
 			            releaseEffect(old);
 	            });

@@ -77,15 +77,24 @@ void ReadMission(TextReader &text, CampaignMission &mission)
 			else
 				text.Complain("no level has room for this map");
 		}
+		else
+			text.Reject(key);
 	}
 }
 
 void ReadRatings(TextReader &text, std::array<float, RATING_RULES> &amounts, bool ofTeam)
 {
 	while (text.NextInSection())
-		for (int32_t rule = 0; rule < RATING_RULES; ++rule)
-			if ((!ofTeam || std::ranges::count(TEAM_RULES, rule)) && text.Take(RATING_KEYS[rule]))
-				amounts[rule] = text.FindNumber();
+	{
+		int32_t rule = 0;
+		while (rule < RATING_RULES &&
+		       !((!ofTeam || std::ranges::count(TEAM_RULES, rule)) && text.Take(RATING_KEYS[rule])))
+			++rule;
+		if (rule < RATING_RULES)
+			amounts[rule] = text.FindNumber();
+		else
+			text.Reject(text.PeekWord());
+	}
 }
 
 void ReadModifiers(TextReader &text, std::array<DifficultyModifiers, DIFFICULTIES> &modifiers)
@@ -97,7 +106,10 @@ void ReadModifiers(TextReader &text, std::array<DifficultyModifiers, DIFFICULTIE
 		                  : text.Take("scoreadjust") ? &DifficultyModifiers::score
 		                                             : nullptr;
 		if (!kind)
+		{
+			text.Reject(text.PeekWord());
 			continue;
+		}
 		const int32_t difficulty = FindInteger(text);
 		if (IsDifficulty(difficulty))
 			modifiers[difficulty].*kind = text.FindNumber();
@@ -114,14 +126,22 @@ void SetupScores(TextReader &text, MedalThresholds &medals)
 
 	for (const auto &[key, kind] : POINT_MEDALS)
 		if (text.Take(key))
+		{
 			medals.points[kind] = findInteger();
+			return;
+		}
 	for (size_t grade = 0; grade < std::size(MARKSMEN); ++grade)
 		if (text.Take(MARKSMEN[grade]))
+		{
 			medals.marksmanship[grade] = {findInteger(), findInteger()};
+			return;
+		}
 	if (text.Take("harddemos"))
 		std::ranges::generate(medals.demolitions, findInteger);
-	if (text.Take("hardcaps"))
+	else if (text.Take("hardcaps"))
 		std::ranges::generate(medals.salvage, findInteger);
+	else
+		text.Reject(text.PeekWord());
 }
 } // namespace
 
@@ -170,5 +190,7 @@ void ReadMissionFile(const char *name, CampaignTable &table, CampaignRules &rule
 		else if (text.Take("[scoring]"))
 			while (text.NextInSection())
 				SetupScores(text, rules.medals);
+		else
+			text.Reject(text.PeekWord());
 	}
 }

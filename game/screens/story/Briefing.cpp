@@ -23,7 +23,9 @@ Briefing::Briefing(const std::string &level, bool debrief) : title(Translate(Str
 		const std::string_view key = text.Word();
 		if (key.starts_with("bullets"))
 			count = std::min(text.Integer(), MOST_BULLETS);
-		else if (key.starts_with("graphic") && graphics.size() < MOST_GRAPHICS)
+		else if (!key.starts_with("graphic"))
+			text.Reject(key);
+		else if (graphics.size() < MOST_GRAPHICS)
 			graphics.emplace_back(text.Word());
 	}
 	for (int32_t bullet = 0; bullet < count; ++bullet)

@@ -1,5 +1,4 @@
 #include "engine/audio/KRAudioManager.h"
-#include "engine/effects/KRSFX.h"
 #include "engine/files/Asset.h"
 #include "engine/files/TextReader.h"
 #include "engine/scene/cameras/BaseCameraNode.h"
@@ -27,17 +26,15 @@ bool ShowsMaterial(const WeaponNode &weapon, size_t material)
 	return weapon.GetFPMesh()->GetMeshInstance(0)->materials.at(material).bVisible;
 }
 
-// Names that are wrong cost no line, since sounds and effects are optional.
-void ExpectToFindWhatItNames(const char *kind, const char *name)
+// A wrong name costs no line, since sounds are optional.
+void ExpectToFindItsSounds(const char *kind, const char *name)
 {
 	for (TextReader text(Asset(kind, name)); text.NextLine();)
 	{
 		const std::string key(text.Word()), value(text.Word());
 		if (key.starts_with("snd") || key == "flightsound")
-			EXPECT_NE(gAudioManager->GetSoundID(value.c_str()), -1) << value;
-		else if (key.ends_with("effect") || key.ends_with("sfxname"))
 		{
-			EXPECT_TRUE(EffectRef(value.c_str())) << value;
+			EXPECT_NE(gAudioManager->GetSoundID(value.c_str()), -1) << value;
 		}
 	}
 }
@@ -58,19 +55,19 @@ TEST(Weapons, AllOfTheDiscLoadWithoutALineInTheLog)
 			EXPECT_GT(weapon->GetRoundsInClip(), 0);
 			EXPECT_GT(weapon->GetOptimumAccuracyRange(), weapon->GetShortRange());
 			EXPECT_FALSE(WeaponManager::GetWeaponName(weapon, true).starts_with("weapon_"));
-			ExpectToFindWhatItNames("wpn", WeaponManager::GetTypeName(type));
+			ExpectToFindItsSounds("wpn", WeaponManager::GetTypeName(type));
 		}
 		for (int32_t type = 0; type < AMMO_TYPES; ++type)
 		{
 			SCOPED_TRACE(AmmoManager::GetTypeName(type));
 			EXPECT_GT(FiringRange::Launch(AmmoManager::GetTypeName(type), {}, {}).GetTypeData().fLifetime, 0);
-			ExpectToFindWhatItNames("amm", AmmoManager::GetTypeName(type));
+			ExpectToFindItsSounds("amm", AmmoManager::GetTypeName(type));
 		}
 	};
 	EXPECT_EQ(CountComplaints(loadAll), 0);
 }
 
-TEST(Weapons, AnUnknownWeaponOrAmmunitionCostsOneLine)
+TEST(Weapons, AnUnknownWeaponAmmunitionOrEffectCostsOneLine)
 {
 	FiringRange range;
 	const auto askTwice = []
@@ -80,7 +77,7 @@ TEST(Weapons, AnUnknownWeaponOrAmmunitionCostsOneLine)
 	};
 	EXPECT_EQ(CountComplaints(askTwice), 1);
 
-	range.PutAsset("wpn", "rifle_m16", "[mode]\nammotype corks\n");
+	range.PutAsset("wpn", "rifle_m16", "[mode]\nammotype corks\nlauncheffect pop_\n");
 	const auto fire = [&]
 	{
 		WeaponNode &gun = range.Mount("RIFLE_M16");
@@ -88,7 +85,7 @@ TEST(Weapons, AnUnknownWeaponOrAmmunitionCostsOneLine)
 		gun.SetUnlimitedAmmo(true);
 		EXPECT_FALSE(gun.Fire());
 	};
-	EXPECT_EQ(CountComplaints(fire), 1);
+	EXPECT_EQ(CountComplaints(fire), 2);
 }
 
 TEST(Weapons, AFileFillsTwoModesAndLeavesOutWhatHasNoRoom)
