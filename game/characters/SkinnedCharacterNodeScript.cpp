@@ -337,7 +337,13 @@ std::optional<int32_t> SkinnedCharacterNode::Words::RunLevelWord(Man &self, cons
 	     [](Man &man, Arguments in)
 	     {
 		     if (HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&man))
-			     view->SetTaskText(HalvecsApp::FindText(in.Text(0)).c_str(), in.Number(1, HINT_SECONDS));
+			     view->SetGameHintText(HalvecsApp::FindText(in.Text(0)).c_str(), in.Number(1, HINT_SECONDS));
+	     }},
+	    {"task", ANY,
+	     [](Man &man, Arguments in)
+	     {
+		     if (HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&man))
+			     view->SetTaskText(HalvecsApp::FindText(in.Text(0)).c_str());
 	     }},
 	    {"airstrike", ANY, [](Man &man, Arguments) { man.ExecuteCommand(COMMAND_AIR_STRIKE, "demotarget"); }},
 	    {"pkill", ANY, [](Man &, Arguments) { gHalvecsApp->FailMap(FAIL_LEFT_AREA); }},

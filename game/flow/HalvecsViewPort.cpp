@@ -204,7 +204,7 @@ void HalvecsViewPort::AdjustHUDVisibleItems()
 	m_pJoinOffer->SetFieldVisible(m_bHUDShown && rifleman && gWiimoteDevice->CanSecondJoin());
 	m_pGPS->SetFieldVisible(ShowsItem(HUD_RADAR));
 	m_pTimer->SetFieldVisible(ShowsItem(HUD_RADAR));
-	m_pHint->SetFieldVisible(ShowsItem(HUD_HINTS) && m_tHideHint);
+	m_pHint->SetFieldVisible(ShowsItem(HUD_HINTS) && !m_pHint->GetText().empty());
 }
 
 void HalvecsViewPort::SetTeamMemberHUDVisible(int32_t slot)
@@ -233,16 +233,19 @@ void HalvecsViewPort::SetGameHintText(const char *text, float seconds)
 		m_tHideHint = Now() + KRAbsoluteTime::FromSeconds(seconds);
 }
 
-// Nobody has to be told again what his squad is doing at his word, but what comes next he may read meanwhile.
-void HalvecsViewPort::SetTaskText(const char *text, float seconds)
+// Nobody has to be told what his squad is doing at his word, but what comes next he may read meanwhile.
+void HalvecsViewPort::ShowHintOrTask()
 {
 	const SkinnedCharacterNode *player = GetFocusCharacter();
 	const Team *squad = player ? player->GetTeam() : nullptr;
 	const bool goesIn = squad && squad->GetTakeDown().bGo && squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1;
 	if (!goesIn)
-		m_sTask = text;
-	if (!goesIn || m_sTask != text)
-		SetGameHintText(text, seconds);
+		m_sTaskBefore = m_sTask;
+	const bool hidden = (goesIn && m_sTask == m_sTaskBefore) || (player && player->GetWounds().GetHealth() <= 0);
+
+	if (const std::string task = hidden ? "" : m_sTask; !m_tHideHint && m_pHint->GetText() != task)
+		m_pHint->SetText(task.c_str(), false);
+	m_pHint->SetFieldVisible(ShowsItem(HUD_HINTS) && !m_pHint->GetText().empty());
 }
 
 void HalvecsViewPort::SetGameMessageText(const char *text, float seconds, uint32_t priority)
@@ -290,8 +293,8 @@ void HalvecsViewPort::UpdateTexts()
 			m_pHint->SetText(hint->first.c_str(), false);
 			m_tHideHint = Now() + hint->second;
 		}
-		m_pHint->SetFieldVisible(ShowsItem(HUD_HINTS) && m_tHideHint);
 	}
+	ShowHintOrTask();
 	if (m_tHideMessage && *m_tHideMessage < Now())
 		ClearGameMessageText();
 	const KRFLOATRECT &at = m_pMessage->GetFieldBounds();

@@ -46,7 +46,8 @@ public:
 
 	// Texts. Of two messages, the one with the smaller priority number stays.
 	void SetGameHintText(const char *text, float seconds); // null or empty hides it
-	void SetTaskText(const char *text, float seconds);     // a hint that a script repeats until the task is done
+	void SetTaskText(const char *text) { m_sTask = text ? text : ""; } // is told whenever no hint is shown
+	const std::string &GetTaskText() const { return m_sTask; }
 	void SetGameMessageText(const char *text, float seconds, uint32_t priority);
 	void ClearGameMessageText();
 	void TakeBackMessage(const char *key); // if it is the one shown: it holds no longer
@@ -114,6 +115,7 @@ private:
 	void AddPanels();
 	void AddTexts();
 	TextField *PlaceText(TextField *text, int32_t size, float left, float top, float width, float height);
+	void ShowHintOrTask();
 	void UpdateTexts();
 	void DrawOverlays() const;
 	float GetViewYaw() const;
@@ -171,7 +173,8 @@ private:
 
 	std::optional<KRAbsoluteTime> m_tHideHint, m_tHideMessage; // while they are shown
 	uint32_t m_nMessagePriority = NO_MESSAGE;
-	std::string m_sTask; // told last, before the squad goes in
+	std::string m_sTask;
+	std::string m_sTaskBefore; // the one for which the squad goes in
 
 	std::unique_ptr<ImageArray> m_pActionIcons, m_pHitDirections;
 	std::array<Hit, HIT_DIRECTIONS> m_Hits;

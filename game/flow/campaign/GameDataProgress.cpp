@@ -19,7 +19,7 @@
 
 namespace
 {
-constexpr float MESSAGE_SECONDS = 3, HINT_SECONDS = 10, LAST_WORDS_SECONDS = 6;
+constexpr float MESSAGE_SECONDS = 3, LAST_WORDS_SECONDS = 6;
 constexpr uint32_t MESSAGE_PRIORITY = 2;
 constexpr uint32_t OFFICER_ANSWERS_MILLISECONDS = 2600;
 constexpr int32_t SMALLEST_SQUAD = 3;
@@ -152,9 +152,11 @@ void GameData::ActivateCheckpoint()
 void GameData::PostAndPlayCheckpointDescription() const
 {
 	const std::string key = StrFormat("%s_cp%u", GetCurrentMap().name.c_str(), GetCheckpoint());
-	HalvecsViewPort *view = gHalvecsApp->GetViewPort();
-	if (const char *task = gHalvecsApp->GetLanguageString((key + "_d").c_str()); task && view)
-		view->SetTaskText(task, HINT_SECONDS);
+	if (HalvecsViewPort *view = gHalvecsApp->GetViewPort())
+	{
+		view->SetGameHintText(nullptr, 0); // of what was before
+		view->SetTaskText(gHalvecsApp->GetLanguageString((key + "_d").c_str()));
+	}
 	PlayOfficerLine(key.c_str(), 0);
 }
 

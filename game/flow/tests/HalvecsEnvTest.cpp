@@ -301,6 +301,35 @@ TEST(HalvecsViewPort, ShowsTheMoreUrgentMessageForItsTime)
 	EXPECT_EQ(shown(), "late|");
 }
 
+TEST(HalvecsViewPort, TheTaskStandsAndNewsCoversItForItsOwnTime)
+{
+	TestScene scene;
+	HalvecsViewPort &view = scene.GetView();
+	scene.Draw();
+	std::string seen;
+	const auto look = [&](float seconds)
+	{
+		scene.Run(seconds);
+		seen += ReadViewsTexts(scene).substr(5); // behind the clock
+	};
+	view.SetTaskText("task");
+	look(20);
+	view.SetGameHintText("news", 3);
+	look(1);
+	view.SetTaskText("task"); // as it is told every second
+	look(1);
+	look(1.5f);
+	view.SetGameHintText("news", 3);
+	view.SetNoticeText("notice", 1);
+	view.SetTaskText("next");
+	look(0.5f);
+	look(1);
+	look(3.5f);
+	view.SetTaskText(nullptr);
+	look(1);
+	EXPECT_EQ(seen, "task|news|news|task|notice|news|next|");
+}
+
 TEST(HalvecsViewPort, ANoticeCostsTheHintNoTime)
 {
 	TestScene scene;

@@ -299,14 +299,15 @@ TEST_F(Hud, NobodyIsToldACheckpointsTaskAgainWhileHisSquadGoesInAtHisWord)
 	const auto isTold = [&] { return ReadScreen().find(Translate(task.c_str()).substr(0, 12)) != std::string::npos; };
 	gGameData->PostAndPlayCheckpointDescription();
 	Play();
+	view.FieldRedraw();
 	ASSERT_TRUE(isTold()) << task;
 	view.SetGameHintText(nullptr, 0);
 	for (const char *name : {"first", "second"})
 		gAIManager->CreateAIForCharacter(AddCharacter("player", name, PLAYER_TEAM, {-100, 100, 0}))
 		    ->ForceTactic(TACTIC_TAKE_DOWN);
 	player.GetTeam()->GetTakeDown().bGo = true;
-	Command("player.hint(" + task + ", 8)");
-	Play();
+	Command("player.task(" + task + ")");
+	view.FieldRedraw();
 	EXPECT_FALSE(isTold());
 }
 
