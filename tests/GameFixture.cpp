@@ -60,7 +60,7 @@ void Game::Press(uint32_t button, bool fromKeys)
 	Wait(50);
 }
 
-void Game::Click(const char *name, float across)
+void Game::Point(const char *name, float across)
 {
 	const auto *field = dynamic_cast<Field *>(gCommander->FindCommandHandler(name));
 	ASSERT_TRUE(field && field->IsShown()) << name;
@@ -70,7 +70,15 @@ void Game::Click(const char *name, float across)
 	    toPointer(static_cast<float>(place.x) + across * static_cast<float>(place.width), app.GetDisplayWidth());
 	m_fPointerY =
 	    toPointer(static_cast<float>(place.y) + 0.5f * static_cast<float>(place.height), app.GetDisplayHeight());
+	m_fPointerX += 0.02f; // also whoever is there already moves his hand
 	Frame();
+	m_fPointerX -= 0.02f;
+	Frame();
+}
+
+void Game::Click(const char *name, float across)
+{
+	Point(name, across);
 	Press(KPADA, false);
 }
 

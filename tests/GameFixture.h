@@ -26,8 +26,9 @@ public:
 
 	void Wait(int64_t milliseconds); // at least one frame; long times pass in tenths of a second
 	void Press(uint32_t button, bool fromKeys = true);
-	void Click(const char *field, float across = 0.5f); // from its left edge, 0, to its right one, 1
-	void Run(const std::string &line);                  // a script's
+	void Point(const char *field, float across = 0.5f); // from its left edge, 0, to its right one, 1
+	void Click(const char *field, float across = 0.5f);
+	void Run(const std::string &line); // a script's
 
 	std::string GetPage() const; // the options page, else the screen
 	// In place of the disc's own. The bytes must live as long as the game.

@@ -161,6 +161,7 @@ void FieldManager::ProcessFieldRedraw(Field *field)
 
 int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t modifiers, float x, float y, float wheel)
 {
+	SelectSomething();
 	m_nHeld = held;
 	m_nHeldStep = 0;
 	if (code == HOME_BUTTON && held && gBaseApp)
@@ -196,6 +197,9 @@ int32_t FieldManager::ProcessFieldMouse(uint32_t code, uint32_t held, uint32_t m
 
 int32_t FieldManager::ProcessFieldMotion(float x, float y, float wheel)
 {
+	SelectSomething();
+	if (m_bPointerRests)
+		return 0; // the page has opened in this frame
 	ShowHelp("");
 
 	const auto event = [&](Field &field)
@@ -378,9 +382,37 @@ Field *FieldManager::FindFirstInTopMenu(Field &field)
 void FieldManager::SelectSomething()
 {
 	Field *scope = GetPointerScope();
-	if (m_pSelected && m_pSelected->IsSelectable() && m_pSelected->IsWithin(scope))
+	Field *first = scope ? FindFirstInTopMenu(*scope) : nullptr;
+	if (first)
+		NoticePage(first->m_pParent);
+	if (!m_pSelected || !m_pSelected->IsSelectable() || !m_pSelected->IsWithin(scope))
+		SelectField(first);
+}
+
+void FieldManager::NoticePage(Field *page)
+{
+	if (page->IsBesidePage())
+		page = page->m_pParent;
+	if (page == m_pTopPage.Get())
 		return;
-	SelectField(scope ? FindFirstInTopMenu(*scope) : nullptr);
+	m_pTopPage = page;
+	LeavePointer();
+}
+
+void FieldManager::LeavePointer()
+{
+	m_bPointerRests = m_bPointerLeft = true;
+}
+
+void FieldManager::RestPointer(bool rest)
+{
+	m_bPointerRests = rest;
+	m_bPointerLeft &= rest;
+}
+
+void FieldManager::ClickPointer()
+{
+	m_bPointerRests = m_bPointerLeft;
 }
 
 void FieldManager::PassSelectionOn(const Field *field)

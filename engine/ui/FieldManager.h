@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/foundation/Handle.h"
 #include "engine/script/CommandHandler.h"
 #include "engine/ui/Field.h"
 
@@ -14,6 +15,7 @@ class TextField;
 //
 // Pointer, keys and gamepad share one selected field. The pointer selects what it moves over; the directions of the
 // gamepad step to a neighbour and let the pointer rest, and while it rests the select button means the selected field.
+// It also rests on a page or a question that has just opened, for it was brought to something on the last one.
 class FieldManager : public CommandHandler
 {
 public:
@@ -38,9 +40,11 @@ public:
 	// player is typing: a press must not count twice.
 	int32_t ProcessFieldKey(int32_t pressed, int32_t code);
 	bool IsTyping() const; // the keys write, and are no buttons
-	// While the pointer rests, the select button means the selected field. Keys and gamepad let it rest, until it moves
-	// or clicks.
-	void RestPointer(bool rest) { m_bPointerRests = rest; }
+	// While the pointer rests, the select button means the selected field. Keys and gamepad let it rest until it moves
+	// or clicks; a page that opens under it, until it moves.
+	void RestPointer(bool rest);
+	void ClickPointer();
+	void LeavePointer(); // where something else lies now, as on a new page
 	bool IsPointerResting() const { return m_bPointerRests; }
 
 	// Captures. One that is given back, hidden or deleted returns to whoever held it before.
@@ -93,6 +97,7 @@ private:
 	Field *GetPointerScope() const; // whoever gets pointer events and menu actions, with his children
 	Field *FindFieldAt(Field *field, float x, float y) const;
 	int32_t SendMenuAction(int32_t action);
+	void NoticePage(Field *page);
 	void SelectSomething();
 	static Field *FindFirstInTopMenu(Field &field);
 
@@ -111,7 +116,9 @@ private:
 	Field *m_pPage = nullptr;    // of the layout that runs
 	Field *m_pWidget = nullptr;  // made last
 	uint32_t m_nHeld = 0;        // buttons
+	Handle<Field> m_pTopPage;    // whose buttons are on top
 	bool m_bPointerRests = true; // until it is moved
+	bool m_bPointerLeft = true;  // it has not been moved since that page opened
 	int32_t m_nHeldStep = 0;     // the direction that buttons or stick hold, 0 for none
 	int64_t m_tNextStep = 0;     // system time
 };

@@ -365,6 +365,8 @@ std::optional<ConsoleGamepad> ConsoleReadSecondGamepad()
 void ConsoleHoldMouse(bool hold)
 {
 	SDL_SetRelativeMouseMode(hold ? SDL_TRUE : SDL_FALSE);
+	// It comes back in the middle, and nobody has moved it there.
+	input.mouseX = input.mouseY = 0;
 	SDL_Window *window = SDL_GetMouseFocus(); // none while another program is in front
 	if (hold || !window)
 		return;

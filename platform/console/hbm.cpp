@@ -11,7 +11,8 @@ constexpr float WIDTH = 0.36f, HEIGHT = 0.07f, TOP = 0.44f, DISTANCE = 0.1f;
 struct Menu
 {
 	int32_t selected = HBMClose;
-	float x = 0, y = 0; // of the pointer
+	float x = 0, y = 0;      // of the pointer, when it was last moved
+	bool hasPointer = false; // it has been, since the menu opened
 } menu;
 
 int32_t FindButtonAt(float x, float y)
@@ -33,7 +34,8 @@ int32_t GetStep(const KPADStatus &remote)
 
 } // namespace
 
-// A pointer that happens to rest on a button does not select it.
+// A pointer that happens to lie on a button neither selects nor presses it. Until it is moved, a click means what is
+// lit.
 void HBMCreate(const KPADStatus &remote)
 {
 	menu = {HBMClose, remote.x, remote.y};
@@ -48,12 +50,13 @@ HBMPlace HBMGetPlace(int32_t button)
 int32_t HBMCalc(const KPADStatus &remote)
 {
 	menu.selected = std::clamp(menu.selected + GetStep(remote), 0, HBMButtons - 1);
+	const bool moved = KPADHasMoved(menu.x, menu.y, remote.x, remote.y);
+	if (moved)
+		menu = {menu.selected, remote.x, remote.y, true};
 	const int32_t pointed = FindButtonAt((remote.x + 1) / 2, (remote.y + 1) / 2);
-	const bool clicked = remote.pressed == KPADA && !remote.fromKeys;
-	if (pointed >= 0 && (clicked || remote.x != menu.x || remote.y != menu.y))
+	const bool clicked = menu.hasPointer && remote.pressed == KPADA && !remote.fromKeys;
+	if (pointed >= 0 && (clicked || moved))
 		menu.selected = pointed;
-	menu.x = remote.x;
-	menu.y = remote.y;
 
 	if (remote.pressed == KPADB || remote.pressed == KPADHome)
 		menu.selected = HBMClose;

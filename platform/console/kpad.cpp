@@ -38,6 +38,7 @@ constexpr size_t SHIFT = PAD + SDL_CONTROLLER_BUTTON_Y;
 constexpr uint32_t SHAKE = 0x80000000;
 
 constexpr float TRIGGER_PULLED = 0.3f;
+constexpr float SHAKING = 0.01f;        // half pictures that a click may move the pointer
 constexpr float MENU_STEP = 0.5f;       // of the left stick's way
 constexpr float WALK_DEAD_ZONE = 0.25f; // sticks never rest quite in the middle
 constexpr float WALK_SECTOR = 0.38f;    // the sine of 22.5 degrees: eight equal sectors
@@ -346,6 +347,11 @@ char KPADGetKeyLabel(char key)
 		return key;
 	const SDL_Keycode label = SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(SDL_SCANCODE_A + key - 'A'));
 	return label >= 'a' && label <= 'z' ? static_cast<char>(label - 'a' + 'A') : key;
+}
+
+bool KPADHasMoved(float fromX, float fromY, float x, float y)
+{
+	return std::hypot(x - fromX, y - fromY) > SHAKING;
 }
 
 bool KPADUsesGamepad()

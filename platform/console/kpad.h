@@ -70,6 +70,9 @@ void KPADSetAiming(bool aiming);
 
 void KPADSetSecondAiming(bool aiming); // only then do the second player's sticks move his pointer
 
+// Whether the player has moved the pointer from one place to the other. A hand that only clicks is not quite still.
+bool KPADHasMoved(float fromX, float fromY, float x, float y);
+
 char KPADGetKeyLabel(char key); // what the player's keyboard has where an American one has this capital letter
 bool KPADUsesGamepad();         // the first player has pressed something there last, and not on keys or mouse
 

@@ -218,6 +218,7 @@ void HomeMenuManager::Close()
 	if (m_bMusicAside)
 		gSoundSystem->PauseMusic(false);
 	ShowBaseField(true);
+	gFieldManager->LeavePointer(); // it lies where this menu's button was
 	gBaseApp->RequestMode(m_nMode);
 }
 

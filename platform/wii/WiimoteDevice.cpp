@@ -316,7 +316,7 @@ bool WiimoteDevice::ShowCursor(bool show)
 {
 	if (!show && m_bCursorShown)
 	{
-		m_Main.pointer = {};
+		m_Main.pointer = m_RestingPlace = {};
 		gFieldManager->RestPointer(true);
 	}
 	const bool shown = std::exchange(m_bCursorShown, show);
@@ -341,7 +341,6 @@ WiimoteDevice::Point WiimoteDevice::GetReticlePos(bool second) const
 
 void WiimoteDevice::UpdateMainPointer()
 {
-	const Point previous = m_Main.pointer;
 	m_Main.UpdatePointer();
 	const Point led = {m_RadialPoint.x + m_Main.mouse.x / RADIAL_MENU_COUNTS,
 	                   m_RadialPoint.y + m_Main.mouse.y / RADIAL_MENU_COUNTS};
@@ -349,11 +348,14 @@ void WiimoteDevice::UpdateMainPointer()
 	m_RadialPoint = {led.x * cut, led.y * cut};
 
 	const KPADStatus &sample = m_Main.samples[0];
-	const bool moved = m_Main.pointer.x != previous.x || m_Main.pointer.y != previous.y || m_Main.wheel != 0;
-	if (moved || (sample.pressed && !sample.fromKeys))
+	if (KPADHasMoved(m_RestingPlace.x, m_RestingPlace.y, m_Main.pointer.x, m_Main.pointer.y))
 		gFieldManager->RestPointer(false);
+	else if (m_Main.wheel != 0 || (sample.pressed && !sample.fromKeys))
+		gFieldManager->ClickPointer();
 	else if (sample.pressed || sample.stickX != 0 || sample.stickY != 0)
 		gFieldManager->RestPointer(true);
+	if (!gFieldManager->IsPointerResting())
+		m_RestingPlace = m_Main.pointer;
 	DrawCursor();
 }
 

@@ -119,6 +119,7 @@ private:
 	Remote m_Main, m_Second;
 	uint32_t m_nFieldButtons = 0; // bit n while input n is held whose press went to the fields
 	Point m_RadialPoint;          // where the way since the menu opened has led
+	Point m_RestingPlace;         // of the pointer, since it was last of use
 	bool m_bCursorMade = false;
 
 	float m_fAimArea = 1;    // 0.5 to 1: aiming begins the nearer to the middle

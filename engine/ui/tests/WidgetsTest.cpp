@@ -65,6 +65,7 @@ TEST_F(ScreenTest, ListsSelectAndKeepTheSelectionInSight)
 	list.SetFirstVisible(99);
 	list.UpdateTextFields();
 	EXPECT_EQ(list.GetFirstVisible(), 15);
+	fields.RestPointer(false);
 	fields.ProcessFieldMotion(0.1f, 0.25f, 1); // a notch of the wheel
 	EXPECT_EQ(list.GetFirstVisible(), 12);
 	EXPECT_STREQ(list.GetItemText(20), "");

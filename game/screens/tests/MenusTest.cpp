@@ -123,16 +123,21 @@ TEST_F(GameTest, AChoiceThatIsNotAppliedYetSurvivesTheHomeMenu)
 TEST_F(GameTest, AClickMeansWhereThePointerIsAlsoAfterAKey)
 {
 	Game game;
-	game.Click("options");
-	game.Press(KPADB);
+	game.Point("options");
 	game.Run("quitbutton.help(mm_quit)");
-	game.Press(KPADUp);
+	game.Press(KPADDown);
 	EXPECT_TRUE(gFieldManager->GetRootField()->GetChildByName("messagefield")->IsFieldVisible());
 	EXPECT_EQ(gFieldManager->GetSelectedField()->GetFieldName(), std::string("quitbutton"));
 	EXPECT_FALSE(gVeltraneEngine->IsCursorVisible()) << "it would cover what the keys choose";
 	game.Press(KPADA, false);
 	EXPECT_EQ(game.GetPage(), "optionsmain");
-	EXPECT_TRUE(gVeltraneEngine->IsCursorVisible());
+
+	// Now the pointer lies where the button was that has opened the page.
+	game.Press(KPADB);
+	game.Click("mdossier");
+	EXPECT_FALSE(gVeltraneEngine->IsCursorVisible());
+	game.Press(KPADA, false);
+	EXPECT_EQ(game.GetPage(), "facesel") << "which is lit, and not the button for deleting under the pointer";
 }
 
 TEST_F(GameTest, BrokenPagesLeaveAWayBack)

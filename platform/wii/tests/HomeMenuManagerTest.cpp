@@ -164,7 +164,7 @@ TEST_F(HomeMenu, ItsButtonsLeaveAndStartAgain)
 	EXPECT_TRUE(bShutdownSystem);
 	bShutdownSystem = false;
 
-	// By the pointer: a click beside the buttons is none.
+	// By the pointer, once it is moved: a click beside the buttons is none.
 	const HBMPlace reset = HBMGetPlace(HBMReset);
 	const float x = reset.left + reset.right - 1, y = reset.top + reset.bottom - 1;
 	Feed({.held = KPADA, .pressed = KPADA, .x = x, .y = 0.99f});
@@ -172,4 +172,15 @@ TEST_F(HomeMenu, ItsButtonsLeaveAndStartAgain)
 	Feed({.held = KPADA, .pressed = KPADA, .x = x, .y = y});
 	EXPECT_TRUE(bResetSystem);
 	bResetSystem = false;
+	Press(KPADB);
+
+	// The pointer lies there from the last page: until it is moved, a click only closes the menu.
+	Feed({.x = x, .y = y});
+	Feed({.held = KPADHome, .pressed = KPADHome, .x = x, .y = y});
+	Feed({.x = x, .y = y});
+	ASSERT_EQ(app.GetAppMode(), eHALVECS_HOME_MENU);
+	Feed({.held = KPADA, .pressed = KPADA, .x = x, .y = y});
+	EXPECT_FALSE(bResetSystem);
+	Wait(50);
+	EXPECT_EQ(app.GetAppMode(), eHALVECS_MAIN_MENU);
 }
