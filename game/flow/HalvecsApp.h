@@ -68,6 +68,9 @@ public:
 	void PostNotice(const char *key); // the same once a change of mode is over; it pauses play
 	void Ask(const char *key, const char *yesCommand, const char *yesLabel, const char *noLabel,
 	         const char *noCommand = "");
+	// The same before something is gone for good: the text names the profile that loses it, and "no" is selected.
+	void AskBeforeLoss(const char *key, const std::string &profile, const char *yesCommand, const char *yesLabel,
+	                   const char *noLabel, const char *noCommand = "");
 	void AskForNewGame(const char *line = "app.gamenew()"); // that begins it; no question while there is no saved game
 	void CheckSaveDataBanner();                             // makes a missing or damaged one, and tells of the latter
 	bool CheckSavedGame(int32_t slot); // of the profile; false, with a notice that says why, when it cannot be loaded

@@ -3,6 +3,7 @@
 #include "engine/audio/KRAudioManager.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/PopupMessageField.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/Dossier.h"
@@ -54,6 +55,13 @@ void HalvecsApp::Ask(const char *key, const char *yesCommand, const char *yesLab
 	message->SetNoText(noLabel, true);
 }
 
+void HalvecsApp::AskBeforeLoss(const char *key, const std::string &profile, const char *yesCommand,
+                               const char *yesLabel, const char *noLabel, const char *noCommand)
+{
+	Ask(TranslateWith(key, profile).c_str(), yesCommand, yesLabel, noLabel, noCommand);
+	GetPopupMessage()->SelectNo();
+}
+
 void HalvecsApp::ReportDamagedSaveData()
 {
 	ShowMessage("wii_nand_07", true, true, "app.mainmenu()", "app.wiidatamanage()");
@@ -76,10 +84,7 @@ bool HalvecsApp::CheckSavedGame(int32_t slot)
 void HalvecsApp::AskForNewGame(const char *line)
 {
 	if (gSaveLoadSystem->HasStartedGameForProfile(m_pDossier->GetProfileName()))
-	{
-		Ask("game_new_ask", line, "msg_a_yes_wii", "msg_b_no_wii");
-		GetPopupMessage()->SelectNo();
-	}
+		AskBeforeLoss("game_new_ask", m_pDossier->GetProfileName(), line, "msg_a_yes_wii", "msg_b_no_wii");
 	else
 		gCommander->AddEvent(line);
 	gGameData->DeleteSceneSnapshot();

@@ -54,8 +54,8 @@ void SPGameMenu::AskToDelete()
 	if (gGameData->GetSaveStatus(gDossier->GetProfileName(), GetList()->GetChoice()) == SaveStatus::Empty)
 		gHalvecsApp->ShowNotice("err_slot_empty");
 	else
-		gHalvecsApp->Ask("dossier_delete_game_ask", "spgamemenu.deletego()", "generic_delete", "menu_cancel",
-		                 "spgamemenu.deletecanc()");
+		gHalvecsApp->AskBeforeLoss("dossier_delete_game_ask", gDossier->GetProfileName(), "spgamemenu.deletego()",
+		                           "generic_delete", "menu_cancel", "spgamemenu.deletecanc()");
 }
 
 void SPGameMenu::Delete()

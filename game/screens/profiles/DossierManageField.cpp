@@ -37,11 +37,6 @@ void GoToFaces(DossierManageField &, Arguments)
 		gHalvecsApp->ShowNotice("err_max_saves");
 }
 
-void AskToDelete(const char *yesLine)
-{
-	gHalvecsApp->Ask("dossier_delete_ask", yesLine, "msg_a_yes_wii", "msg_b_no_wii", "dossiermanage.cancel()");
-}
-
 // The message of a lost controller is opened anew, so that it stays on top of a list.
 void RenewControllerMessage()
 {
@@ -81,6 +76,7 @@ void DossierManageField::OpenProfileList(const ListUse &use)
 {
 	OpenList(use);
 	AddDossiersToList();
+	GetList()->GetList().SetSelectedByName(gDossier->GetProfileName());
 	ShowChosenFace();
 }
 
@@ -110,12 +106,20 @@ void DossierManageField::LoadChosen()
 	Queue("app.sing(1)");
 }
 
+void DossierManageField::AskToDelete(const char *yesLine) const
+{
+	if (GetList())
+		gHalvecsApp->AskBeforeLoss("dossier_delete_ask", GetList()->GetChoiceText(), yesLine, "msg_a_yes_wii",
+		                           "msg_b_no_wii", "dossiermanage.cancel()");
+}
+
 void DossierManageField::DeleteChosen()
 {
 	if (!GetList() || !gDossier->DeleteDossier(GetList()->GetChoiceText().c_str()))
 		return;
 	gHalvecsApp->GetBaseField()->UpdateDossierName();
 	CloseList();
+	SelectWidget(*this, "dmdossnew"); // and not the button that would delete the next one
 }
 
 int32_t DossierManageField::FieldMenu(int32_t action, int32_t value)
@@ -126,18 +130,14 @@ int32_t DossierManageField::FieldMenu(int32_t action, int32_t value)
 int32_t DossierManageField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
 	static constexpr Word<DossierManageField> WORDS[] = {
-	    {Whole("dossload"), ANY,
-	     [](auto &screen, Arguments)
-	     {
-		     screen.OpenProfileList(TO_LOAD);
-		     screen.GetList()->GetList().SetSelectedByName(gDossier->GetProfileName());
-	     }},
+	    {Whole("dossload"), ANY, [](auto &screen, Arguments) { screen.OpenProfileList(TO_LOAD); }},
 	    {Whole("dossdelete"), ANY, [](auto &screen, Arguments) { screen.OpenProfileList(TO_DELETE); }},
 	    {"dossnew", ANY, NO_EFFECT},
 	    {"litm", ANY, [](auto &screen, Arguments) { screen.ShowChosenFace(); }},
 	    {Whole("loaddoss"), ANY, [](auto &screen, Arguments) { screen.LoadChosen(); }},
-	    {Whole("askdeletedoss"), ANY, [](auto &, Arguments) { AskToDelete("dossiermanage.deletedoss()"); }},
-	    {"askdelete", ANY, [](auto &, Arguments) { AskToDelete("dossiermanage.deletegame()"); }},
+	    {Whole("askdeletedoss"), ANY,
+	     [](auto &screen, Arguments) { screen.AskToDelete("dossiermanage.deletedoss()"); }},
+	    {"askdelete", ANY, [](auto &screen, Arguments) { screen.AskToDelete("dossiermanage.deletegame()"); }},
 	    {Whole("deletedoss"), ANY, [](auto &screen, Arguments) { screen.DeleteChosen(); }},
 	    {"deletegame", ANY, [](auto &screen, Arguments) { screen.CloseList(); }},
 	    {"load", ANY, [](auto &screen, Arguments) { screen.CloseList(); }},

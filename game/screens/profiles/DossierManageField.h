@@ -19,6 +19,7 @@ private:
 	void AddDossiersToList();
 	void ShowChosenFace();
 	void LoadChosen();
+	void AskToDelete(const char *yesLine) const;
 	void DeleteChosen();
 
 	ImageField *m_pPhoto = nullptr; // a child

@@ -3,6 +3,7 @@
 #include "engine/foundation/KRScan.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/settings/KRPreferences.h"
 #include "engine/ui/EditTextField.h"
 #include "engine/ui/FieldManager.h"
@@ -32,6 +33,15 @@ void ClearScreenForKeyboard(FaceSelection &, Arguments in)
 	}
 	backdrop.ShowCrawler2();
 	gVeltraneEngine->SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS));
+}
+// "Recruit", then "Recruit 2": whoever takes the name that he finds must not take another's place with it.
+std::string FindFreeName()
+{
+	const std::string usual = Translate("default_name");
+	std::string name = usual;
+	for (int32_t number = 2; Dossier::DossierExists(name.c_str()); ++number)
+		name = StrFormat("%s %d", usual.c_str(), number);
+	return name;
 }
 } // namespace
 
@@ -75,7 +85,7 @@ void FaceSelection::PrepareNameBox()
 	if (!box)
 		return;
 	box->SetNameFilter(true);
-	box->SetText("default_name", true);
+	box->SetText(FindFreeName().c_str());
 	box->SetSelection(0, ALL_CHARACTERS);
 	box->SetTextColor(GREEN);
 	box->ShowCaret();
@@ -200,8 +210,8 @@ void FaceSelection::Create(bool overwrite)
 	if (Dossier::DossierExists(name.c_str()))
 	{
 		if (!overwrite)
-			return gHalvecsApp->Ask("dossier_overwrite_ask", "facesel.dossover()", "dossier_overwrite", "menu_cancel",
-			                        "facesel.dossovercanc()");
+			return gHalvecsApp->AskBeforeLoss("dossier_overwrite_ask", name, "facesel.dossover()", "dossier_overwrite",
+			                                  "menu_cancel", "facesel.dossovercanc()");
 		if (!gDossier->DeleteDossier(name.c_str()))
 			return;
 	}

@@ -1,6 +1,7 @@
 #include "game/screens/tests/Visitor.h"
 
 #include "engine/audio/KRAudioManager.h"
+#include "engine/foundation/Random.h"
 #include "engine/script/TimeManager.h"
 #include "engine/settings/KRLanguageStrings.h"
 #include "engine/settings/KRPreferences.h"
@@ -12,6 +13,7 @@
 #include "game/screens/options/OptionsVideo.h"
 #include "game/screens/story/MissionPrologue.h"
 #include "platform/console/kpad.h"
+#include "platform/console/os.h"
 
 #include <tuple>
 
@@ -133,7 +135,7 @@ TEST_F(CampaignTest, ProfilesAreFourAtMostAndOneIsAlwaysNeeded)
 	EXPECT_EQ(game.GetPage(), "facesel") << "he has refused to replace it";
 	RunAll(game, {"facesel.page(7)", "facesel.hotclick(facesel_2_9)", "facesel.hotclick(facesel_1_3)"});
 	game.Click("create");
-	game.Press(KPADA);
+	Press(game, {KPADLeft, KPADA});
 	EXPECT_EQ(Dossier::GetDossierFileFaceID(Campaigner::PROFILE), 8);
 
 	for (const char *name : {"B", "C", "D"})
@@ -148,8 +150,71 @@ TEST_F(CampaignTest, ProfilesAreFourAtMostAndOneIsAlwaysNeeded)
 	EXPECT_EQ(game.GetPage(), "spgamemenu");
 
 	RunAll(game, {"app.dossmanage()", "dossiermanage.dossdelete()"});
-	Press(game, {KPADDown, KPADDown, KPADA, KPADA});
+	Press(game, {KPADA, KPADLeft, KPADA});
 	EXPECT_FALSE(Dossier::DossierExists("C") || gDossier->IsLoaded() || FindOnScreen("dmback"));
+}
+
+// Two people have a campaign each, and one of them presses on and on, from every button that there is.
+TEST_F(CampaignTest, WhoeverOnlyPressesOnLosesNoCampaignSlowly)
+{
+	static constexpr const char *OTHER = "Novak";
+	const struct
+	{
+		bool inPlay;
+		const char *line; // to the page
+		std::vector<const char *> buttons;
+	} pages[] = {
+	    {false, "", {"splayer", "tutorial", "mdossier", "scrapbook", "options"}},
+	    {false, "app.single()", {"spgameload", "spgamenew", "spgamemission", "spgamedelete", "spgameback"}},
+	    {false, "app.dossmanage()", {"dmdossnew", "dmdossload", "dmdossdelete", "dmback"}},
+	    {true,
+	     "app.pause()",
+	     {"pmresume", "pmobjectives", "pmrestartckpt", "pmrestartscene", "pmsave", "pmload", "pmoptions", "pmquit"}},
+	    {true, "app.failmap(0)", {"failrestart", "failquit"}},
+	    {true, "game.advm()", {"teamphoto_0", "aatime", "aasave", "aaadvance"}},
+	};
+
+	Campaigner game;
+	for (const char *name : {OTHER, Campaigner::PROFILE})
+	{
+		MakeProfile(game, name);
+		ASSERT_TRUE(gDossier->LoadDossier(name));
+		game.Begin(0, 1);
+		game.FinishMap();
+		game.PassCheckpoint();
+		RunAll(game, {"app.mainmenu()"});
+	}
+	const std::filesystem::path saves = m_Save / "data", copies = m_Save / "copies";
+	std::filesystem::copy(saves, copies, std::filesystem::copy_options::recursive);
+
+	for (const auto &page : pages)
+		for (const char *button : page.buttons)
+		{
+			std::filesystem::copy(copies, saves,
+			                      std::filesystem::copy_options::recursive |
+			                          std::filesystem::copy_options::overwrite_existing);
+			ASSERT_TRUE(gDossier->LoadDossier(Campaigner::PROFILE));
+			RunAll(game, {"app.mainmenu()"});
+			if (page.inPlay)
+				game.Resume();
+			RunAll(game, {page.line});
+			game.Click(button);
+			std::string presses;
+			while (KRRand() % 8)
+			{
+				const bool byMouse = KRRand() % 2;
+				presses += byMouse ? " click" : " Enter";
+				game.Press(KPADA, !byMouse);
+				game.Wait(KRRand() % 2 * 500);
+			}
+
+			SCOPED_TRACE(button + presses);
+			EXPECT_FALSE(game.app.IsQuitting() || bShutdownSystem || bResetSystem);
+			EXPECT_STRNE(gDossier->GetProfileName(), OTHER);
+			for (const char *name : {OTHER, Campaigner::PROFILE})
+				EXPECT_NE(gGameData->FindSavedPosition(name, 0).value_or(CampaignPosition()), CampaignPosition())
+				    << name;
+		}
 }
 
 TEST_F(CampaignTest, ADamagedGameIsToldAndCanOnlyBeDeleted)
@@ -171,7 +236,7 @@ TEST_F(CampaignTest, ADamagedGameIsToldAndCanOnlyBeDeleted)
 	game.Click("spgamedelete");
 	Press(game, {KPADA, KPADB});
 	EXPECT_TRUE(FindOnScreen("loadscenefield")) << "after a no the list stays";
-	Press(game, {KPADA, KPADA});
+	Press(game, {KPADA, KPADLeft, KPADA});
 	EXPECT_EQ(gGameData->GetSaveStatus(Campaigner::PROFILE, 0), SaveStatus::Empty);
 	EXPECT_TRUE(IsGrey("spgameload"));
 
@@ -314,7 +379,7 @@ TEST_F(CampaignTest, ALevelThatIsChosenReplacesTheSavedGameOnlyAfterAQuestion)
 	const std::string save = ReadSave();
 	RunAll(game, {"app.mainmenu()", "app.single()", "spgamemenu.loadmission()"});
 	game.Click("spmissionload");
-	EXPECT_EQ(game.GetMessage(), Translate("game_new_ask"));
+	EXPECT_EQ(game.GetMessage(), TranslateWith("game_new_ask", Campaigner::PROFILE));
 	game.Press(KPADA);
 	EXPECT_EQ(game.GetMessage(), "");
 	EXPECT_TRUE(ReadSave() == save) << "whoever presses on keeps his game";
