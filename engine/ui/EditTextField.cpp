@@ -101,6 +101,8 @@ bool EditTextField::Accepts(int32_t code) const
 {
 	if (code < ' ' || code == 0x7F || code > 0x10FFFF)
 		return false;
+	if (GetFont() && !GetFont()->CanDraw(static_cast<uint32_t>(code)))
+		return false; // nobody would see it
 	return !m_bNameFilter || code >= 0xC0 || code == '_' || code == ' ' || (code < 0x80 && isalnum(code));
 }
 

@@ -37,6 +37,8 @@ public:
 	// How many bytes the next character takes; 0 at the end of the text.
 	static uint32_t GetNextCharacter(const char *text, uint32_t *code);
 
+	bool CanDraw(uint32_t code) const { return FindGlyph(code).glyph; }
+
 	// Pixels of the display
 	int32_t GetTextWidth(const char *text, int32_t length, bool firstLineOnly) const; // the widest line's
 	uint32_t GetScaledFontHeight() const;

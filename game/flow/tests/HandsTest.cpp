@@ -194,6 +194,8 @@ TEST_F(Hands, WhatIsTypedBesideTheFacesIsTheName)
 		Tap(letter);
 	}
 	Tap(SDL_SCANCODE_BACKSPACE);
+	PushText("Ж"); // which the font lacks
+	Frames(1);
 	ASSERT_EQ(GetPage(), "facesel");
 	EXPECT_EQ(FindHandler<TextField>("bionameedit")->GetText(), "sd");
 	EXPECT_STREQ(static_cast<FaceSelection *>(app.GetCurrentScreen())->GetSelectedBioName(), "facesel_0_0");
