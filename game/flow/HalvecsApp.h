@@ -170,6 +170,7 @@ private:
 	HALVECS_APP_MODE LeavePauseMenu(HALVECS_APP_MODE next);
 	HALVECS_APP_MODE ResumeFromPause(HALVECS_APP_MODE next);
 	void TogglePause();
+	void FreezePlay();
 	void InterruptPlay();
 
 	// HalvecsAppLosses.cpp

@@ -200,11 +200,7 @@ void HalvecsApp::OpenOrCloseHomeMenu()
 		gpVibration->StopAll();
 	GetConsole()->SetFieldVisible(false);
 	if (m_nMode == eHALVECS_PLAY && m_nPendingMode == eHALVECS_PLAY)
-	{
-		SetPauseFlag(true);
-		if (HalvecsViewPort *view = GetViewPort())
-			view->RemoveRadialMenu();
-	}
+		FreezePlay();
 	else if (m_nMode == eHALVECS_PLAY || m_nMode == eHALVECS_LOADING)
 		return; // the map is being loaded or left, which must not be passed over
 	if (m_nMode == eHALVECS_LEVEL_PROLOGUE)

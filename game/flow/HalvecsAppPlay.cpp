@@ -284,12 +284,20 @@ void HalvecsApp::TogglePause()
 		InterruptPlay();
 }
 
+// Whoever is called away lets go of the orders' button, too, which is no order.
+void HalvecsApp::FreezePlay()
+{
+	SetPauseFlag(true);
+	if (HalvecsViewPort *view = GetViewPort())
+		view->RemoveRadialMenu();
+}
+
 // A map that has just ended is not paused: the request for what follows it would be lost.
 void HalvecsApp::InterruptPlay()
 {
 	if (m_nMode != eHALVECS_PLAY || m_nPendingMode != eHALVECS_PLAY || m_pFailDialog)
 		return;
-	SetPauseFlag(true);
+	FreezePlay();
 	gpVibration->StopAll();
 	m_nPendingMode = eHALVECS_PAUSE_MENU;
 }

@@ -1,7 +1,9 @@
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
+#include "game/flow/HalvecsViewPort.h"
 #include "game/tactics/squad/TacticTakeDown.h"
+#include "platform/console/tests/TestInput.h"
 #include "tests/SoldierScene.h"
 #include "tests/playthrough/ScriptedPlayer.h"
 
@@ -99,6 +101,26 @@ TEST(TacticColumn, TheyMarchBehindTheLeaderInTwoFilesOrOne)
 	yard.GetSquad().OrderTarget(&enemy);
 	yard.Pause(0.1f);
 	EXPECT_LT(Distance(yard.GetMan(1).GetAI()->GetOrderPos(), enemy.GetPos()), 30);
+}
+
+TEST(Team, NobodyIsOrderedAboutByWhoIsCalledAwayFromTheMenu)
+{
+	YardSquad yard;
+	yard.Pause(1);
+	yard.Hold(Control::Orders, true);
+	yard.Pause(0.3f);
+	PushMouse(0, 0, 0, 100); // to the arm for covering fire
+	yard.Pause(0.1f);
+	ASSERT_TRUE(yard.app.GetViewPort()->GetRadialMenu());
+	SDL_Event away = {.window = {.type = SDL_WINDOWEVENT, .event = SDL_WINDOWEVENT_FOCUS_LOST}};
+	yard.Hold(Control::Orders, false); // the system lets go of the keys for him
+	SDL_PushEvent(&away);
+	ASSERT_TRUE(yard.Until([&] { return yard.app.GetAppMode() == eHALVECS_PAUSE_MENU; }, 1));
+	yard.Pause(0.2f);
+	yard.Tap(Control::Pause);
+	ASSERT_TRUE(yard.Until(YardSquad::IsPlaying, 1));
+	yard.Pause(0.3f);
+	EXPECT_TRUE(yard.AllMates([](auto &mate) { return mate.GetAI()->HasOrder(ORDER_FOLLOW); }));
 }
 
 TEST(TacticTakeDown, TheyStackAndGoInByTurnsWithOrWithoutAGrenade)
