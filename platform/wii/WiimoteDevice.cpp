@@ -201,10 +201,10 @@ void WiimoteDevice::ProcessSecondRemote()
 		m_Second.ProcessGestures();
 		m_Second.UpdatePointer();
 	}
-	if (IsHomeMenuOpen())
-		return;
 	const KPADStatus &sample = m_Second.samples[0];
 	const bool pressed = !sample.released;
+	if (pressed && IsHomeMenuOpen())
+		return;
 	const int32_t input = FindInput(pressed ? sample.pressed : sample.released);
 	if (input == WIIMOTE_A && pressed && m_bSecondMayJoin && !m_bSecondJoined && m_Main.samples[0].hasNunchuk)
 		Queue("app.sjoi(1)");

@@ -154,6 +154,26 @@ TEST_F(HomeMenu, AStickThatIsHeldStandsStillMeanwhile)
 	}
 }
 
+TEST_F(HomeMenu, TheSecondPlayersGunHearsThatHeLetsGoMeanwhile)
+{
+	TestScreen gun("gun", "", "");
+	Run("input.bind(\"mouse\", 1, \"gun\", \"fire\", 3)");
+	gWiimoteDevice->ShowCursor(false);
+	gWiimoteDevice->m_bSecondJoined = true;
+	const auto feedSecond = [&](const KPADStatus &sample)
+	{
+		KPADFeed(1, {{}}); // his gamepad is there
+		KPADFeed(1, {sample});
+		Feed({});
+		Feed({});
+	};
+	feedSecond({.held = KPADB, .pressed = KPADB});
+	ASSERT_EQ(gun.heard, "fire 1");
+	Open();
+	feedSecond({.released = KPADB});
+	EXPECT_EQ(gun.heard, "fire 0");
+}
+
 TEST_F(HomeMenu, ItsButtonsLeaveAndStartAgain)
 {
 	bResetSystem = false;
