@@ -179,13 +179,13 @@ void DropGamepad(SDL_JoystickID id)
 		return;
 	SDL_GameControllerClose(gamepad->device);
 	*gamepad = {};
-	if (gamepad == &gamepads[0])
-		input.isThere = false;
 	for (int i = 0; i < SDL_NumJoysticks(); i++)
 	{
 		if (SDL_IsGameController(i))
 			TakeGamepad(i);
 	}
+	if (gamepad == &gamepads[0])
+		input.isThere = false; // also when a spare one is ready: he has yet to take it up
 }
 
 void TakeEvent(const SDL_Event &event)

@@ -178,6 +178,12 @@ TEST_F(Remote, PlayIsPausedWhileNobodyIsThere)
 	EXPECT_EQ(ReadChanges(2), "+800 -800 ");
 	KPADSetAiming(true);
 	EXPECT_EQ(ReadChanges(1), "-0 ");
+
+	gamepad.emplace();
+	const TestGamepad second, spare;
+	EXPECT_EQ(ReadChanges(1), "-0 ");
+	gamepad.reset();
+	EXPECT_EQ(ReadChanges(1), "+100 ") << "nobody has taken up the spare one yet";
 }
 
 TEST_F(Remote, TheSecondGamepadKeepsItsPlayerAndLetsGoWhenItIsPulledOut)
