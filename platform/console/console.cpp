@@ -112,6 +112,10 @@ void SwitchFullScreen(uint32_t windowID)
 	SDL_Window *window = SDL_GetWindowFromID(windowID);
 	const bool full = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN;
 	SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+	if (full) // and so is the next window, after "Start again"
+		unsetenv("HALVECS_FULLSCREEN");
+	else
+		setenv("HALVECS_FULLSCREEN", "1", 1);
 }
 
 void TakeKey(const SDL_KeyboardEvent &key)
