@@ -114,6 +114,7 @@ void HalvecsApp::FailMap(int32_t reason)
 {
 	gGameData->SetMapFailed();
 	gCommander->ClearEventQueue();
+	GetConsole()->SetFieldVisible(false); // it would take the pointer along when it closes
 	CloseFailDialog();
 	CloseField(m_pBlockingField.Get());
 	if (m_nPendingMode == eHALVECS_PAUSE_MENU)
