@@ -60,7 +60,7 @@ void BaseField::LoadMenuContent()
 	m_pCrawler->ResizeField(ScaledPixelsToFieldWidth(125), ScaledPixelsToFieldHeight(42), ScaledPixelsToFieldWidth(494),
 	                        ScaledPixelsToFieldHeight(36));
 	m_pCrawler->SetFieldDepth(TEXT_DEPTH);
-	m_pCrawler->BuildCrawler(nullptr);
+	TuneIn();
 	m_pCrawler->StartCrawl();
 
 	m_pRankBadge = new ImageField(this, "rank");
@@ -75,6 +75,13 @@ void BaseField::LoadMenuContent()
 	gXFontManager->ReleaseXFont(font);
 
 	UpdateDossierName();
+}
+
+// To what the radio says when no screen has news of its own
+void BaseField::TuneIn()
+{
+	m_nCrawlerLanguage = GetCurrentLanguage();
+	m_pCrawler->BuildCrawler(nullptr);
 }
 
 void BaseField::UnLoadMenuContent()
@@ -146,6 +153,8 @@ void BaseField::ShowCrawler2()
 {
 	if (!m_pNameText)
 		return;
+	if (m_nCrawlerLanguage != GetCurrentLanguage())
+		TuneIn();
 	if (m_sScreenName.empty())
 		m_pRankBadge->SetFieldVisible(true);
 	m_pNameText->SetFieldVisible(true);

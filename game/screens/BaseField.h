@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/settings/KRLanguageStrings.h"
 #include "engine/ui/ImageField.h"
 
 #include <string>
@@ -44,6 +45,7 @@ public:
 private:
 	void LoadMenuContent();
 	void UnLoadMenuContent();
+	void TuneIn();
 	void UpdateNameBar();
 	ImageField *MakeBanner(const char *name, const char *image, float height);
 	void ShowScreenAgain();
@@ -56,6 +58,7 @@ private:
 	ImageField *m_pCrawlerBanner = nullptr;
 	ImageField *m_pNewsBanner = nullptr;
 
+	KRLanguageStrings::Language m_nCrawlerLanguage = KRLanguageStrings::ENGLISH;
 	std::string m_sProfileName;
 	std::string m_sScreenName;
 	bool m_bScreenNameIsKey = true;
