@@ -180,11 +180,11 @@ void DrawMouse(Canvas &canvas, Point at, int litButton)
 	canvas.Stroke(SLATE, {{at.x, at.y - 29}, {at.x, at.y - 2}, {at.x - 19, at.y - 2}, {at.x + 19, at.y - 2}}, 2);
 }
 
-Canvas PaintHands(const Lesson &lesson)
+Canvas PaintHands(const Lesson &lesson, std::string_view keys)
 {
 	Canvas hands(BOARD_WIDTH, BOARD_HEIGHT, 1.5f);
 	hands.Panel(hands.GetArea(), 0.9f);
-	DrawKeys(hands, lesson.keys, {BOARD_WIDTH / 2, 62});
+	DrawKeys(hands, keys, {BOARD_WIDTH / 2, 62});
 	hands.Box(SLATE, {30, BOARD_HEIGHT / 2, BOARD_WIDTH - 60, 1.5f});
 	DrawRow(lesson.pad, {BOARD_WIDTH / 2, 180},
 	        [&](const std::string &button, Area area)
@@ -194,6 +194,16 @@ Canvas PaintHands(const Lesson &lesson)
 		        hands.Text(LIGHT, button, area.GetMiddle(), 19);
 	        });
 	return hands;
+}
+
+// What a French keyboard has in the places of an American one's keys
+std::string ToFrenchKeys(std::string keys)
+{
+	constexpr std::string_view AMERICAN = "AQWZ", FRENCH = "QAZW";
+	for (char &key : keys)
+		if (const size_t place = AMERICAN.find(key); place != AMERICAN.npos)
+			key = FRENCH[place];
+	return keys;
 }
 
 // ---- The controls
@@ -271,7 +281,10 @@ void WriteLessons(DiscWriter &disc)
 		Plan plan;
 		lesson.draw(plan);
 		plan.Write(disc, std::string("tutorial_") + lesson.name + "_1");
-		PaintHands(lesson).Write(disc, std::string("tutorial_") + lesson.name + "_2");
+		const std::string hands = std::string("tutorial_") + lesson.name + "_2";
+		PaintHands(lesson, lesson.keys).Write(disc, hands);
+		if (const std::string french = ToFrenchKeys(lesson.keys); french != lesson.keys)
+			PaintHands(lesson, french).Write(disc, hands + "_azerty");
 	}
 	for (const ControlsPage &page : ReadControls(disc))
 		WriteControls(disc, page);
