@@ -7,6 +7,7 @@
 #include "engine/script/TimeManager.h"
 #include "engine/settings/KRPreferences.h"
 #include "engine/ui/FieldManager.h"
+#include "platform/console/os.h"
 #include "platform/console/wpad.h"
 #include "platform/wii/HomeMenuManager.h"
 #include "platform/wii/PlatformModes.h"
@@ -35,7 +36,8 @@ constexpr float ZOOM_GAIN = 10;
 // In a radial menu 20 counts of a mouse choose, and a change of mind never costs more than 60.
 constexpr float RADIAL_MENU_COUNTS = 1000, RADIAL_MENU_REACH = 0.06f;
 constexpr float RUMBLE_MILLISECONDS = 2000;
-constexpr int32_t MOST_OPTION = 20; // on the options' bars; a damaged file may say anything
+constexpr int64_t LATE_SHOTS = 1000; // milliseconds after play
+constexpr int32_t MOST_OPTION = 20;  // on the options' bars; a damaged file may say anything
 
 void Queue(const char *line)
 {
@@ -88,8 +90,11 @@ WiimoteDevice::~WiimoteDevice()
 
 void WiimoteDevice::ProcessInput()
 {
-	KPADSetAiming(!m_bCursorShown && !IsHomeMenuOpen() && !gFieldManager->IsPointerCaptured() &&
-	              GetBinding(WIIMOTE_AIM_X));
+	const bool aims =
+	    !m_bCursorShown && !IsHomeMenuOpen() && !gFieldManager->IsPointerCaptured() && GetBinding(WIIMOTE_AIM_X);
+	KPADSetAiming(aims);
+	if (aims)
+		m_tLateShotsEnd = OSGetTime() + LATE_SHOTS;
 	ProcessMainRemote();
 	ProcessSecondRemote();
 
@@ -223,7 +228,8 @@ void WiimoteDevice::ProcessButton(Remote &remote, int32_t input, bool pressed)
 	const bool second = &remote == &m_Second;
 	if (pressed)
 	{
-		if (IsHomeMenuOpen() || (bit && SendPressToFields(input, second)) || !GetBinding(input))
+		if (IsHomeMenuOpen() || IsLateShot(input, second) || (bit && SendPressToFields(input, second)) ||
+		    !GetBinding(input))
 			return;
 		remote.bound[input] = *GetBinding(input);
 		SendInput(remote.bound[input], 1, second);
@@ -243,6 +249,13 @@ void WiimoteDevice::ProcessButton(Remote &remote, int32_t input, bool pressed)
 		SendInput(bound, 0, second);
 	else if (wasFields)
 		SendToFields(input);
+}
+
+// Whoever is still firing when his map is lost or won has not read yet what the screen asks him.
+bool WiimoteDevice::IsLateShot(int32_t input, bool second) const
+{
+	return m_bCursorShown && !second && input == WIIMOTE_A && !m_Main.samples[0].fromKeys &&
+	       gFieldManager->IsPointerResting() && OSGetTime() < m_tLateShotsEnd;
 }
 
 // An order was given by its button while the menu is held. Letting go must not send the lit arm as well, so the button
@@ -317,7 +330,7 @@ bool WiimoteDevice::ShowCursor(bool show)
 	if (!show && m_bCursorShown)
 	{
 		m_Main.pointer = m_RestingPlace = {};
-		gFieldManager->RestPointer(true);
+		gFieldManager->LeavePointer();
 	}
 	const bool shown = std::exchange(m_bCursorShown, show);
 	DrawCursor();

@@ -103,6 +103,7 @@ private:
 	void ProcessSecondRemote();
 
 	void ProcessButton(Remote &remote, int32_t input, bool pressed);
+	bool IsLateShot(int32_t input, bool second) const;
 	void GiveUpRadialMenu();
 	bool SendPressToFields(int32_t input, bool second);
 	bool SendToFields(int32_t input) const;
@@ -121,6 +122,7 @@ private:
 	Point m_RadialPoint;          // where the way since the menu opened has led
 	Point m_RestingPlace;         // of the pointer, since it was last of use
 	bool m_bCursorMade = false;
+	int64_t m_tLateShotsEnd = 0; // system time, a while after he could shoot
 
 	float m_fAimArea = 1;    // 0.5 to 1: aiming begins the nearer to the middle
 	float m_fMouseSpeed = 0; // degrees for a pixel

@@ -440,6 +440,8 @@ TEST_F(CampaignTest, AReportLeafsFromThePromotionOverTheTargetsToTheMedals)
 	gGameData->GetPlayerStats(HUMAN_PLAYER).promoted = true;
 	gGameData->AdvanceMap();
 	game.Settle();
+	game.Press(KPADA, false); // he is still firing
+	ASSERT_EQ(game.GetPage(), "aareport");
 	const FieldList &statistics = FindHandler<LoadListField>("loadscenefield")->GetList();
 	const std::string mate = gGameData->GetPlatoon().GetMember(gGameData->GetPlayerStats(1).rosterIndex)->displayName;
 	EXPECT_STREQ(statistics.GetItemText(3), "Target captured: Tarvo");
