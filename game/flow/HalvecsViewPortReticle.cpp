@@ -330,7 +330,8 @@ void HalvecsViewPort::SetReticleContext()
 	    squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) <= 1)
 		return;
 	m_nActionIcon = squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
-	if (m_nActionIcon == ICON_STACK_READY)
+	// Where he stands first himself, he may have come there long before them.
+	if (m_nActionIcon == ICON_STACK_READY && squad->GetTakeDown().bStackerArrived)
 		SetGameHintText(Translate("takedown_word").c_str(), 0.5f);
 }
 
