@@ -36,8 +36,8 @@ constexpr float ZOOM_GAIN = 10;
 // In a radial menu 20 counts of a mouse choose, and a change of mind never costs more than 60.
 constexpr float RADIAL_MENU_COUNTS = 1000, RADIAL_MENU_REACH = 0.06f;
 constexpr float RUMBLE_MILLISECONDS = 2000;
-constexpr int64_t LATE_SHOTS = 1000; // milliseconds after play
-constexpr int32_t MOST_OPTION = 20;  // on the options' bars; a damaged file may say anything
+constexpr int64_t LATE_SHOTS = 700; // milliseconds after play
+constexpr int32_t MOST_OPTION = 20; // on the options' bars; a damaged file may say anything
 
 void Queue(const char *line)
 {

@@ -12,8 +12,12 @@ bool ScriptedPlayer::ClickOn(const char *name)
 		return false;
 	const KRVIEWPORT place = FindOnScreen(name)->GetViewport();
 	const DisplayRect picture = DisplayGetRect();
-	PushMouse(picture.x + int((place.x + place.width / 2) * picture.width / app.GetDisplayWidth()),
-	          picture.y + int((place.y + place.height / 2) * picture.height / app.GetDisplayHeight()), 0, 0);
+	for (const int away : {place.width / 4, 0}) // also who is there already moves his hand
+	{
+		PushMouse(picture.x + int((place.x + place.width / 2 + away) * picture.width / app.GetDisplayWidth()),
+		          picture.y + int((place.y + place.height / 2) * picture.height / app.GetDisplayHeight()), 0, 0);
+		Pause(0.05f);
+	}
 	for (const bool down : {true, false})
 	{
 		Pause(0.05f);
