@@ -156,6 +156,13 @@ void Spawner::RestoreCharacter(SkinnedCharacterNode &character) const
 		if (Tactic::Has(saved.dwTactic, TRAIT_POSTED) && character.IsInPlayerTeam() && !saved.bInVehicle &&
 		    gGameData->GetCheckpoint() > FIRST_CHECKPOINT)
 			brain->OrderHold();
+		if (saved.dwTactic == TACTIC_SURRENDER)
+		{
+			// He kneels already: to give up once more would be rewarded once more.
+			character.ExecuteCommand(COMMAND_DROP_WEAPON, RELEASED);
+			character.SetNewAnimState(STATE_SURRENDER, 0);
+			brain->ForceTactic(TACTIC_SURRENDER);
+		}
 	}
 	if (IsHalvecSniper(character))
 	{

@@ -249,6 +249,32 @@ TEST_F(SquadInTheYard, ACivilianWhoIsPutBackByARestartIsCountedOnce)
 	EXPECT_EQ(gGameData->GetLevelCounts().civiliansSpawned, 1u);
 }
 
+TEST_F(SquadInTheYard, WhoHasGivenUpKneelsAgainAfterARestartAndIsCountedOnce)
+{
+	SpawnYard game;
+	Spawner &spawner = *FindHandler<Spawner>("spawnbandit1");
+	spawner.m_Settings.dwCheckpoint = 0;
+	spawner.CheckSpawn();
+	Find("bandit1")->GetAI()->ForceTactic(TACTIC_SURRENDER);
+	const auto letThemThink = [&]
+	{
+		gAIManager->SetActive(true);
+		game.Wait(500);
+		gAIManager->SetActive(false);
+	};
+	letThemThink();
+	game.EnterCheckpoint();
+
+	ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
+	game.Wait(100);
+	letThemThink();
+	const SkinnedCharacterNode *prisoner = Find("bandit1");
+	ASSERT_NE(prisoner, nullptr);
+	EXPECT_TRUE(prisoner->RunsTactic(TACTIC_SURRENDER) && prisoner->GetAnimState().IsSurrendering());
+	EXPECT_EQ(prisoner->GetArms().GetEquippedWeapon(), nullptr);
+	EXPECT_EQ(std::ranges::count(gGameData->GetLevelStats().events, EVENT_ENEMY_SURRENDERED, &TimeTagEvent::kind), 1);
+}
+
 TEST_F(SquadInTheYard, AMateWhoIsDownOrDeadIsNotOfferedToASecondPlayer)
 {
 	for (const int32_t health : {DEAD_HEALTH / 2, DEAD_HEALTH})
