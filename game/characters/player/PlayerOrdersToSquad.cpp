@@ -7,6 +7,7 @@
 #include "game/ai/squads/LookedAt.h"
 #include "game/characters/TeamMembers.h"
 #include "game/flow/HalvecsViewPort.h"
+#include "game/tactics/Tactic.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/VehicleCallOuts.h"
 #include "game/weapons/WeaponNode.h"
@@ -265,9 +266,13 @@ void PlayerOrders::InputComply()
 			const AnimStateCharacter &state = man.GetAnimState();
 			return m_Man.IsHostileTo(man) && !state.IsSurrendering() && !state.IsRestrained();
 		};
+		const auto mayGiveUp = [&](const HalvecsAI *brain)
+		{ return fights(brain) && !Tactic::Has(brain->GetTacticType(), TRAIT_FIGHTS_ON); };
 		if (hearers.empty())
 			m_Man.ShowGameMessage("comply_unheard");
-		else if (std::ranges::any_of(hearers, fights))
+		else if (std::ranges::any_of(hearers, mayGiveUp))
 			m_Man.ShowGameMessage("comply_heard");
+		else if (std::ranges::any_of(hearers, fights))
+			m_Man.ShowGameMessage("comply_refused");
 	}
 }

@@ -292,6 +292,14 @@ TEST_F(Hud, WhoeverGivesUpAtTheCallNeedsNoFurtherPersuasion)
 	EXPECT_FALSE(isTold());
 }
 
+TEST_F(Hud, TheCallToOneWhoFightsOnHasItsOwnAnswer)
+{
+	gAIManager->CreateAIForCharacter(AddEnemy("bandit", {200, 0, 0}, 180))->ForceTactic(TACTIC_STAY_PUT);
+	player.GetPlayerOrders().InputComply();
+	Play(0.1f);
+	EXPECT_NE(ReadScreen().find(Translate("comply_refused")), std::string::npos);
+}
+
 TEST_F(Hud, NobodyIsToldACheckpointsTaskAgainWhileHisSquadGoesInAtHisWord)
 {
 	gGameData->LoadGameDataMissionFile(CAMPAIGN_NAME);
