@@ -49,8 +49,8 @@ TEST_F(MillByNight, WhoLeavesTheGeneratorAloneIsMetBehindTheArchAndCanGoBackSlow
 	ASSERT_TRUE(Enter("mill", GetSetting("ROUTE_SEED", 1)));
 	const auto isGuarded = []
 	{
-		const SkinnedCharacterNode *sniper = Find("marksman");
-		return sniper && sniper->IsVisible();
+		const SkinnedCharacterNode *rifleman = Find("early1");
+		return rifleman && rifleman->IsVisible();
 	};
 	ASSERT_TRUE(Advance({13.4f, 19, 0}) && Rest() && Advance({28, 14, 0}));
 	EXPECT_FALSE(isGuarded());
