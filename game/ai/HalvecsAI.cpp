@@ -114,13 +114,12 @@ void HalvecsAI::AbandonCover()
 	m_pCharacter->UnselectCover();
 }
 
-// One who is shot out of his cover still lies beside it, and would find it first.
+// One who is shot out of his cover still lies beside it and would find it first, so he has to be calm again.
 void HalvecsAI::StayOutOfAbandonedCover()
 {
+	gCoverPointManager->SetExcludedCoverPoints(m_Nerves.m_AbandonedCover);
 	if (m_pCharacter->GetWounds().GetShotStress() <= GetStressThreshold())
 		m_Nerves.m_AbandonedCover.clear();
-	else if (!m_Nerves.m_AbandonedCover.empty())
-		gCoverPointManager->SetExcludedCoverPoints(m_Nerves.m_AbandonedCover);
 }
 
 void HalvecsAI::FeelAimedAt(float seconds)
