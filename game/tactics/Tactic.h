@@ -137,7 +137,8 @@ protected:
 	bool WalkTo(KRVECTOR3 &destination, int32_t space, uint32_t pathFlags = 0);
 	bool WalkTo(KRVECTOR3 &destination, KRSceneContainer *scene, uint32_t pathFlags = 0);
 	bool WalkTo(const InfoPoint &point);
-	bool CanReachAnyPlayer(); // stops him
+	void WalkUpTo(const SkinnedCharacterNode &leader); // to his own distance from him
+	bool CanReachAnyPlayer();                          // stops him
 	bool IsJoinedByLadder(int32_t space) const;
 	bool IsLeaderBeyondLadder() const;
 

@@ -228,25 +228,34 @@ void TacticColumn::DoIntersectionPosition(const SkinnedCharacterNode &leader)
 	    gRoadManager->GetIntersectionPoint(road.m_nRoadIntersection, road.m_nRoadIntersectionPoint);
 	const bool leaderHasPassed = corner && Length(Flat(corner->position - leader.GetPos())) > CORNER_IS_FREE;
 	const bool twoFiles = InDoubleColumn();
-	const Breadcrumb *behind = GetTeam()->GetFollowPosition(1);
 	if ((m_nPlace == 1 && (twoFiles || leaderHasPassed)) || (m_nPlace == 3 && twoFiles && leaderHasPassed))
 		DoCoverPoint();
-	else if (m_nPlace == 2 && Length(Flat(leader.GetPos() - GetPos())) > LEFT_BEHIND && !IsWalking() && behind)
-		m_AI.SetDestination(behind->vPosition, behind->pScene.Get());
+	if (IsWalking() || Length(Flat(leader.GetPos() - GetPos())) <= LEFT_BEHIND ||
+	    (GetCover() && GetCover() == GetCorner()))
+		return;
+	if (GetCover())
+		m_Character.UnselectCover();
+	WalkUpTo(leader);
+}
+
+CoverPoint *TacticColumn::GetCorner() const
+{
+	return gCoverPointManager->GetCoverPoint(
+	    gRoadManager->GetIntersectionPointCoverIndex(m_nIntersection, m_nIntersectionPoint));
 }
 
 // He covers from the point at his corner of the last intersection, unless a comrade does.
 void TacticColumn::DoCoverPoint()
 {
 	m_bSneaks = false;
-	CoverPoint *point = gCoverPointManager->GetCoverPoint(
-	    gRoadManager->GetIntersectionPointCoverIndex(m_nIntersection, m_nIntersectionPoint));
+	CoverPoint *point = GetCorner();
 	const SkinnedCharacterNode *holder = point ? point->occupant.Get() : nullptr;
 	if (point && !holder)
 	{
 		m_Character.SelectCoverPoint(point);
 		m_bArrivedAtCover = false;
-		GoToOverwatchPosition();
+		if (!GoToOverwatchPosition())
+			WalkToCover(*point);
 	}
 	else if (holder != &m_Character)
 	{

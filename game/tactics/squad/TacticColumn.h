@@ -33,6 +33,7 @@ private:
 	void CalculateMyArc(const RoadPosition &mine, const RoadPosition &other, KRVECTOR3 target);
 	void DoRoadPosition(const RoadPosition &mine, KRVECTOR3 target);
 	void DoIntersectionPosition(const SkinnedCharacterNode &leader);
+	CoverPoint *GetCorner() const; // the cover at it, or null
 	void DoCoverPoint();
 	void ChangeMoveMode(KRAbsoluteTime now);
 

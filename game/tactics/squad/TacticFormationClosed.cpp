@@ -13,6 +13,8 @@
 
 namespace
 {
+constexpr float ANOTHER_FLOOR = 100;
+
 // Whether somebody there fills his view, or stands where he shoots.
 bool IsInWayOf(const SkinnedCharacterNode &leader, KRVECTOR3 place)
 {
@@ -44,7 +46,7 @@ void TacticFormationClosed::DecideTactic(KRAbsoluteTime)
 
 void TacticFormationClosed::Refresh(KRAbsoluteTime now)
 {
-	constexpr float SLACK = 80, ANOTHER_FLOOR = 100;
+	constexpr float SLACK = 80;
 	Tactic::Refresh(now);
 	SetScanning(true);
 	if (!GetTeam())
@@ -95,24 +97,17 @@ void TacticFormationClosed::CatchUp(const SkinnedCharacterNode &leader)
 		m_Character.UnselectCover();
 	}
 
+	// Whoever has hardly moved yet has left no trail on which they could have their places, and one that runs along a
+	// wall or ends below a ladder has none for everybody.
 	const Breadcrumb *place = GetTeam()->GetFollowPosition(GetPlace());
-	if (!place)
-		return WalkUpTo(leader);
-	if (Distance(place->vPosition, GetPos()) <= WORTH_A_STEP)
+	const bool isOnFloor = place && std::abs(place->vPosition.z - leader.GetPos().z) <= ANOTHER_FLOOR;
+	if (isOnFloor && Distance(place->vPosition, GetPos()) <= WORTH_A_STEP)
 		return;
 	SetPreferredTargetDir(nullptr);
-	KRVECTOR3 end = place->vPosition;
-	if (WalkTo(end, place->pScene.Get()) && LengthSquared(Flat(end - place->vPosition)) > NEAR_ENOUGH_SQUARED)
-		m_AI.StopMovingToDestination();
-}
-
-// Whoever has hardly moved yet has left no trail on which they could have their places.
-void TacticFormationClosed::WalkUpTo(const SkinnedCharacterNode &leader)
-{
-	constexpr float ELBOW_ROOM = 60, BETWEEN_MEN = 25;
-	SetPreferredTargetDir(nullptr);
-	if (KRVECTOR3 place = leader.GetPos(); WalkTo(place, leader.GetScene()))
-		m_AI.ShortenPath(ELBOW_ROOM + BETWEEN_MEN * static_cast<float>(GetPlace()));
+	KRVECTOR3 end = isOnFloor ? place->vPosition : KRVECTOR3{};
+	if (!isOnFloor || !WalkTo(end, place->pScene.Get()) ||
+	    LengthSquared(Flat(end - place->vPosition)) > NEAR_ENOUGH_SQUARED)
+		WalkUpTo(leader);
 }
 
 // Whoever hurries to his leader must not run through his line of fire.

@@ -25,7 +25,6 @@ private:
 	int32_t GetPlace() const;
 	void LeaveCover();
 	void CatchUp(const SkinnedCharacterNode &leader);
-	void WalkUpTo(const SkinnedCharacterNode &leader);
 	bool IsAboutToCrossViewOf(const SkinnedCharacterNode &leader) const;
 	void GoRound(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
 	float GetSide(const SkinnedCharacterNode &leader) const; // to his right 1, to his left -1

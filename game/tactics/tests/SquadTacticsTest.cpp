@@ -86,6 +86,19 @@ TEST(TacticFormationClosed, TheyKeepUpWithTheLeaderAndCrouchWhenHeDoes)
 	}
 }
 
+TEST(TacticFormationClosed, TheyComeToALeaderWhoseTrailLiesWhereTheyCannotStand)
+{
+	constexpr float STEP = 6;
+	Squad squad({BattleScene::Box{{800, -60, 0}, {1800, 60, STEP}}}); // on their map it is in the way
+	squad.team.OrderHoldPosition();
+	squad.player.Place(RotationZ(Radians(90)) * Translation({830, 0, squad.player.GetPos().z + STEP}));
+	squad.Hold(squad.player, COMMAND_MOVE_FORWARD, 7);
+	ASSERT_GT(squad.player.GetPos().x, 1200);
+	squad.team.OrderToggleFollowing();
+	const auto isNear = [&](auto *mate) { return GetGroundDistance(*mate, squad.player.GetPos()) < 200; };
+	EXPECT_TRUE(squad.RunUntil([&] { return std::ranges::all_of(squad.mates, isNear); }, 20));
+}
+
 TEST(TacticFormationClosed, InAFightHeStepsOutOfTheLeadersView)
 {
 	Squad squad;
