@@ -81,7 +81,11 @@ OrderAnswer HalvecsAI::OrderSuppress(const LookedAt &place)
 
 OrderAnswer HalvecsAI::OrderGrenade(const LookedAt &place, bool smoke)
 {
-	return GiveTask(smoke ? ORDER_SMOKE : ORDER_FRAG, place.vPoint + place.vNormal * GRENADE_LIFT, place.pScene);
+	const OrderAnswer answer =
+	    GiveTask(smoke ? ORDER_SMOKE : ORDER_FRAG, place.vPoint + place.vNormal * GRENADE_LIFT, place.pScene);
+	if (answer != ORDER_REFUSED && GetTacticType() == TACTIC_GRENADE && !m_pCharacter->GetAnimState().HasPinOut())
+		ForceTactic(TACTIC_GRENADE); // another one, though he may just have thrown the last
+	return answer;
 }
 
 OrderAnswer HalvecsAI::OrderFlank(const LookedAt &place)

@@ -193,15 +193,9 @@ void Team::OrderGrenade(const LookedAt &place, bool smoke)
 	OrderRound round(*this);
 	for (SkinnedCharacterNode *mate : round.GetMates())
 	{
-		HalvecsAI &brain = *mate->GetAI();
 		const bool hasOne = mate->GetArms().CountGrenades(smoke ? SLOT_SMOKE : SLOT_FRAG) > 0; // be it in his pouch
-		if (hasOne && round.Hear(*mate, brain.OrderGrenade(place, smoke)))
+		if (hasOne && round.Hear(*mate, mate->GetAI()->OrderGrenade(place, smoke)))
 			return round.Answer();
-		if (brain.GetTacticType() == TACTIC_GRENADE) // it is in his hand already
-		{
-			brain.OrderGrenade(place, smoke);
-			return;
-		}
 	}
 	round.Say(GetSelectedNearestToLeader(), "order_cantgrenade", SLOW);
 }

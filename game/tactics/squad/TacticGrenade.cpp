@@ -21,8 +21,8 @@ void TacticGrenade::DecideTactic(KRAbsoluteTime now)
 	constexpr KRAbsoluteTime UNTIL_GUN{2500}, UNTIL_DONE{3000};
 	if (m_Stage != Stage::Thrown)
 		return DecideBeforeThrow();
-	if (now - m_tThrown > UNTIL_GUN)
-		TakeGunAgain();
+	if (now - m_tThrown > UNTIL_GUN && !std::exchange(m_bHasGunAgain, true))
+		m_AI.ChooseAimWeapon();
 	if (now - m_tThrown <= UNTIL_DONE)
 		return;
 	if (!m_AI.HasOrder(ORDER_SMOKE) && !m_Character.GetArms().HasFragGrenades())
@@ -45,14 +45,12 @@ void TacticGrenade::DecideBeforeThrow()
 	}
 	else if (!ObeyOrders(ORDER_GRENADES))
 		HoldHere();
-	else if (m_AI.HasOrder(ORDER_TARGET | ORDER_RESTRAIN))
-		return;
-	TakeGunAgain();
 }
 
-void TacticGrenade::TakeGunAgain()
+// Else he would march on with the grenade, and throw it at the next enemy.
+void TacticGrenade::LeaveTactic(uint32_t next)
 {
-	if (!std::exchange(m_bHasGunAgain, true))
+	if (next != TACTIC_GRENADE && !GetBody().HasPinOut())
 		m_AI.ChooseAimWeapon();
 }
 

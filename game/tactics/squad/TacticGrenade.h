@@ -16,6 +16,7 @@ public:
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override;
 	void ArrivedAtDestination(KRAbsoluteTime now) override;
+	void LeaveTactic(uint32_t next) override;
 	bool DecideToLowerGun(KRAbsoluteTime) override { return SetGunDown(false); }
 
 private:
@@ -36,7 +37,6 @@ private:
 	void ThrowFromHere();
 	void FindClearLine();
 	bool IsStuck(KRAbsoluteTime now);
-	void TakeGunAgain();
 
 	Stage m_Stage = Stage::Approach;
 	KRVECTOR3 m_vTarget;

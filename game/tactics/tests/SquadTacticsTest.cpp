@@ -366,6 +366,28 @@ TEST(TacticGrenade, OneThrowsItWhereHeWasShownAndFallsIn)
 		EXPECT_EQ(mate->GetArms().GetEquippedWeaponType(), SLOT_PRIMARY);
 }
 
+TEST(TacticGrenade, WhoIsCalledBackTakesHisRifleAndWhoHasThrownOneThrowsTheNext)
+{
+	Squad squad;
+	SkinnedCharacterNode &mate = *squad.mates[0];
+	squad.GiveGrenades(mate);
+	const LookedAt place{{500, 680, 10}, &squad.GetScene()};
+	const auto holds = [&](WeaponSlot slot) { return mate.GetArms().GetEquippedWeaponType() == slot; };
+	squad.team.OrderGrenade(place, false);
+	ASSERT_TRUE(squad.RunUntil([&] { return holds(SLOT_FRAG); }, 2));
+	mate.GetAI()->OrderToggleFollowing();
+	squad.Run(2);
+	EXPECT_TRUE(holds(SLOT_PRIMARY));
+
+	for (int32_t left = mate.GetArms().CountGrenades(SLOT_FRAG); left-- > 0;)
+	{
+		squad.team.OrderGrenade(place, false);
+		EXPECT_TRUE(squad.RunUntil([&] { return mate.GetArms().CountGrenades(SLOT_FRAG) == left; }, 6)) << left;
+	}
+	squad.team.OrderGrenade(place, false);
+	EXPECT_TRUE(squad.RunUntil([&] { return squad.AnySays("order_cantgrenade"); }, 3));
+}
+
 TEST(TacticGrenade, NobodyWaitsForOneThatHeLacksAndAnOrderToHoldFireOutlastsTheThrow)
 {
 	Squad squad({HOUSE});
