@@ -204,10 +204,13 @@ void Team::OrderRestrain(SkinnedCharacterNode *prisoner)
 {
 	if (!prisoner)
 		return;
+	const auto isBusy = [=](const HalvecsAI &brain)
+	{ return brain.HasOrder(ORDER_RESTRAIN) && brain.GetOrderTarget() != prisoner; };
 	OrderRound round(*this);
-	for (SkinnedCharacterNode *mate : round.GetMates())
-		if (round.Hear(*mate, mate->GetAI()->OrderRestrain(*prisoner)))
-			return round.Answer();
+	for (const bool busy : {false, true}) // whoever is after another one would forget him
+		for (SkinnedCharacterNode *mate : round.GetMates())
+			if (isBusy(*mate->GetAI()) == busy && round.Hear(*mate, mate->GetAI()->OrderRestrain(*prisoner)))
+				return round.Answer();
 }
 
 void Team::OrderSuppressCover(const LookedAt &place, bool cover)

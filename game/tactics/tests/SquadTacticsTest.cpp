@@ -263,6 +263,22 @@ TEST(TacticHalvecsGoTo, APrisonerIsRestrainedFromFarAndFromNear)
 	}
 }
 
+TEST(TacticHalvecsGoTo, ASecondPrisonerIsLeftToAnotherMate)
+{
+	Squad squad;
+	std::vector<SkinnedCharacterNode *> foes;
+	for (const float x : {-200, 200})
+	{
+		foes.push_back(&squad.AddFighter(x < 0 ? "first" : "second", {x, 700, 0}, -90, TACTIC_SURRENDER));
+		squad.SetNerve(*foes.back(), 0.1f, 0.2f);
+	}
+	squad.Run(2);
+	for (SkinnedCharacterNode *foe : foes)
+		squad.team.OrderRestrain(foe);
+	const auto isBound = [](auto *foe) { return foe->GetAnimState().IsRestrained(); };
+	EXPECT_TRUE(squad.RunUntil([&] { return std::ranges::all_of(foes, isBound); }, 10));
+}
+
 TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 {
 	Squad squad({HOUSE});
