@@ -168,20 +168,6 @@ void TacticSuppress::ArrivedAtDestination(KRAbsoluteTime now)
 
 // ---- With the place in view
 
-// Whoever is shot at goes on from behind the next wall over which he can fire. To look out beside one leaves him in the
-// open.
-void TacticSuppress::LeaveTheOpen()
-{
-	const bool isBehindWall = m_bInCover && GetCover() && (GetCover()->flags & COVER_POP_UP);
-	if (!m_bMayMove || isBehindWall || !IsStressed() || std::exchange(m_Task.bHasBeenShotAt, true))
-		return;
-	CoverPoint *cover = FindBestCoverPoint();
-	while (cover && !(cover->flags & COVER_POP_UP))
-		cover = gCoverPointManager->GetNextBestCoverPoint(true);
-	if (cover && cover != GetCover())
-		RunTo(*cover);
-}
-
 bool TacticSuppress::DecideToLowerGun(KRAbsoluteTime now)
 {
 	return m_Task.bCanSee ? SetGunDown(false) : Tactic::DecideToLowerGun(now);
@@ -205,7 +191,6 @@ void TacticSuppress::Watch(KRAbsoluteTime now)
 	}
 	else if (covers && m_AI.GetAimTarget()->m_bNewlyConfirmed)
 		Say("surprise_enemy2");
-	LeaveTheOpen();
 	AttackIfPossible(now);
 }
 

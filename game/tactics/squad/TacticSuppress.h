@@ -28,7 +28,6 @@ private:
 		bool bCanSee = false;
 		bool bCoverChosen = false;
 		bool bSaidCovering = false;
-		bool bHasBeenShotAt = false;
 		bool bHadSpareRounds = false; // then he keeps his last magazine
 	};
 
@@ -39,7 +38,6 @@ private:
 	void GetView();
 	bool RunTo(CoverPoint &cover);
 	CoverPoint *FindBestCoverPoint() const;
-	void LeaveTheOpen();
 	void Watch(KRAbsoluteTime now);
 	bool HasFreeTarget() const;
 	void FireAtPlace();

@@ -301,28 +301,17 @@ TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 		EXPECT_TRUE(mate->GetAI()->HasOrder(ORDER_COVER | ORDER_FOLLOW));
 }
 
-TEST(TacticSuppress, WhoIsShotAtGoesBehindTheNextCoverAndFiresFromThere)
+TEST(TacticSuppress, WhoeverSeesThePlaceStaysWhereHeIsAlsoUnderFire)
 {
 	Squad squad({BattleScene::Box{{-230, 20, 0}, {-150, 40, 50}}}); // as high as sandbags
-	const CoverPoint &cover = squad.AddCover({-190, 0, 0}, 90, COVER_POP_UP);
+	squad.AddCover({-190, 0, 0}, 90, COVER_POP_UP);
 	SkinnedCharacterNode &mate = *squad.mates[0];
 	squad.team.OrderSuppressCover({{-190, 900, 30}, &squad.GetScene()}, false);
 	squad.Run(1);
-	ASSERT_NE(mate.GetCoverPoint(), &cover);
-
+	const KRVECTOR3 place = mate.GetPos();
 	mate.GetWounds().AddShotStress(1);
-	const auto isSheltered = [&] { return mate.GetCoverPoint() == &cover && mate.GetAI()->GetTactic()->IsInCover(); };
-	ASSERT_TRUE(squad.RunUntil(isSheltered, 3));
-	const KRAbsoluteTime arrived = mate.GetAI()->GetNow();
-	EXPECT_TRUE(squad.RunUntil([&] { return mate.GetLastShotTime() > arrived; }, 3));
-	EXPECT_TRUE(isSheltered());
-
-	squad.AddCover({-190, 150, 0}, 90, COVER_POP_UP);
-	squad.team.OrderSuppressCover({{-150, 900, 30}, &squad.GetScene()}, false);
-	squad.Run(1);
-	mate.GetWounds().AddShotStress(1);
-	squad.Run(1);
-	EXPECT_TRUE(isSheltered()) << "no other wall is worth a run through the fire";
+	squad.Run(2);
+	EXPECT_LT(GetGroundDistance(mate, place), 5);
 }
 
 TEST(TacticFlank, TheyGoRoundAndStopAtTheLastCornerOrElseFallIn)
