@@ -155,7 +155,7 @@ struct Orders
 	uint32_t m_dwOrders = ORDER_FIRE;
 	KRVECTOR3 m_vOrderPos;
 	Handle<KRSceneContainer> m_pOrderScene;
-	Handle<Node> m_pOrderTarget;
+	Handle<Node> m_pOrderTarget; // without a task: the vehicle to whose gun he was sent
 
 	// What he returns to
 	uint32_t m_dwPrevOrders = ORDER_FIRE;

@@ -10,7 +10,7 @@
 namespace
 {
 constexpr int32_t FIRST_SEAT = 0;
-constexpr float BOARDING_REACH = 5;
+constexpr float BOARDING_REACH = 50; // past somebody who stands there, above all whoever has just got off
 constexpr int32_t MOST_APPROACHES = 3;
 constexpr uint32_t ANSWER_DELAY = 1200; // until the player has given the order
 
@@ -76,23 +76,23 @@ void TacticFind::LeaveTactic(uint32_t)
 void TacticFind::GiveUp()
 {
 	m_AI.StopMovingToDestination();
-	if (m_Character.IsOnPlayerSide())
-		HoldHere();
-	else
-		ReturnToPreviousTactic();
 	StopMusic();
+	if (!m_Character.IsOnPlayerSide())
+		return ReturnToPreviousTactic();
+	SayLater("order_cantreach", ANSWER_DELAY);
+	m_AI.ClearFormationOrders();
+	HoldHere();
 }
 
 void TacticFind::DecideTactic(KRAbsoluteTime now)
 {
 	if (ReactToGrenade())
 		return StopMusic();
-	if (!HasSeat() || m_pVehicle.Get()->IsDestroyed())
-		return GiveUp();
-
 	const bool isOurs = m_Character.IsOnPlayerSide();
 	if (isOurs && ObeyOrders(ORDER_FLANK)) // the gun comes before a way round the enemy
 		return StopMusic();
+	if (!HasSeat() || m_pVehicle.Get()->IsDestroyed())
+		return GiveUp();
 
 	const bool isUnderFire =
 	    (isOurs && GetTeam()->IsInCombat(now)) || m_Character.GetWounds().GetShotStress() >= UNDER_FIRE;
@@ -125,11 +125,7 @@ void TacticFind::SetOut(const GroundVehicleNode &vehicle)
 	KRVECTOR3 place = vehicle.GetMountPosition();
 	LookAround();
 	if (++m_nApproaches > MOST_APPROACHES || !WalkTo(place, vehicle.GetScene()))
-	{
-		if (isOurs)
-			SayLater("order_cantreach", ANSWER_DELAY);
 		return GiveUp();
-	}
 	Stand();
 	SetSprinting(true);
 	if (isOurs && m_nApproaches == 1)

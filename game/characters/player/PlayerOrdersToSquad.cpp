@@ -104,8 +104,10 @@ void PlayerOrders::GiveOrderUseItem(Node *item)
 void PlayerOrders::OrderMateToGun(GroundVehicleNode &vehicle, bool nearest)
 {
 	const Team *squad = GetSquadToOrder();
-	if (!squad || !vehicle.IsUsable())
+	if (!squad)
 		return;
+	if (!vehicle.IsUsable())
+		return m_Man.ShowGameMessage("you_cant_do_that");
 	m_Man.Speak(vehicle.IsNest() ? "order_mgun" : "order_50cal");
 	if (SkinnedCharacterNode *mate = ChooseGunner(*squad, nearest ? &vehicle : nullptr))
 		vehicle.SetSummonedAI(*mate, 0);

@@ -73,7 +73,7 @@ bool TacticSuppress::BeginTask()
 	if (m_Task.bCanSee || m_bMayMove)
 		return true;
 	ReportNoView();
-	m_AI.ChangeOrders(ORDER_FOLLOW | ORDER_WATCH, 0);
+	m_AI.ClearFormationOrders();
 	HoldHere();
 	return false;
 }
