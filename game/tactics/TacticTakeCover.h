@@ -17,6 +17,7 @@ public:
 private:
 	bool NeedToFleeGrenade(KRAbsoluteTime now);
 	bool IsExposed() const;
+	bool RunsTowardsGrenade() const;
 	bool RunToCover();
 	void RunAway();
 

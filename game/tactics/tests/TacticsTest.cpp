@@ -258,6 +258,24 @@ TEST(TacticTakeCover, HeRunsFromAGrenadeAndThenGoesOnAsBefore)
 	}
 }
 
+TEST(TacticTakeCover, AMateDoesNotRunAfterTheGrenadeThatFliesOverHim)
+{
+	BattleScene scene;
+	scene.AddPlayer({}, 90);
+	SkinnedCharacterNode &mate = scene.AddMate("mate", {10, 100, 0}, 90);
+	for (float way = 0; way < 400; way += 4) // it leaves the player's hand behind him
+	{
+		mate.WarnOfGrenade({0, way, 40});
+		scene.Step();
+	}
+	for (int frame = 0; frame < 90; ++frame)
+	{
+		mate.WarnOfGrenade({0, 400, 0});
+		scene.Step();
+	}
+	EXPECT_GT(GetGroundDistance(mate, {0, 400, 0}), 400);
+}
+
 TEST(TacticRetreat, HeFallsBackFromCoverToCoverAndIsGoneAtLast)
 {
 	Duel duel({BattleScene::Box{{-60, 860, 0}, {60, 880, 44}}});
