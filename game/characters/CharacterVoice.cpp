@@ -16,8 +16,8 @@ constexpr float RADIO_VOLUME = 0.5f;
 
 // By how it begins. Whatever tells of a danger, a loss, a prisoner or an order is more than a remark.
 constexpr std::string_view REMARKS[] = {
-    // On what the player does
-    "ambient_", "shot", "steady",
+    // On what the player does, or when nothing happens
+    "ambient_", "shot", "steady", "warning_random",
     // In a fight, where everybody has the same to say
     "surprise_", "engaging_", "onleader", "takingfire", "reload_", "opforeliminated_",
     // Among enemies

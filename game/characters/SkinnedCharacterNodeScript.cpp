@@ -39,10 +39,10 @@ constexpr ArgumentCount ONE = Exactly(1, REFUSE);
 constexpr ArgumentCount THREE = Exactly(3, REFUSE);
 
 // The body commands that a script gives with a name
-constexpr BodyCommand TEXT_WORDS[] = {
-    COMMAND_GET_ON_LADDER, COMMAND_AIR_STRIKE, COMMAND_MOTIVATE, COMMAND_ORDER_RESTRAIN, COMMAND_ORDER_USE_ITEM,
-    COMMAND_MED_KIT,       COMMAND_OPEN_DOOR,  COMMAND_PILLAGE,  COMMAND_PLAY_SOUND,     COMMAND_RESTRAIN,
-    COMMAND_TAKE_VEHICLE};
+constexpr BodyCommand TEXT_WORDS[] = {COMMAND_GET_ON_LADDER,  COMMAND_AIR_STRIKE,     COMMAND_MOTIVATE,
+                                      COMMAND_ORDER_RESTRAIN, COMMAND_ORDER_USE_ITEM, COMMAND_MED_KIT,
+                                      COMMAND_OPEN_DOOR,      COMMAND_PILLAGE,        COMMAND_PLAY_SOUND,
+                                      COMMAND_RESTRAIN,       COMMAND_TAKE_VEHICLE};
 
 // They are swallowed, so that the base classes never hear them.
 constexpr uint32_t WORDS_WITHOUT_EFFECT[] = {FourCC("chal"), FourCC("chtm"), FourCC("dien"), FourCC("draw"),
@@ -108,12 +108,12 @@ void SayVoiceLine(Man &man, const char *VoiceLines::*line)
 			man.Speak(lines.*line);
 }
 
-// What a script has him say is never taken for a mere remark.
+// What a script has him say is taken for a mere remark only if it says so itself.
 template <bool RADIO>
 constexpr auto SPEAK = [](Man &man, Arguments in)
 {
-	if (in.Count() == 1)
-		man.Speak(in.Text(0).c_str(), RADIO, true);
+	if (in.Count() == 1 || in.Count() == 2)
+		man.Speak(in.Text(0).c_str(), RADIO, !in.Boolean(1));
 };
 
 void PlayFootstep(Man &man, Arguments in)

@@ -539,6 +539,9 @@ TEST_F(Speech, NobodyRepeatsAnotherOrTalksOverTheCommander)
 
 	gAudioManager->PlayCORadioSound(static_cast<uint32_t>(gAudioManager->GetSoundID("village_cp1")), 0.5f, 0.5f);
 	EXPECT_FALSE(speaks(first, "takingfire"));
+	Run(2.1f);
+	gCommander->ParseCommandLine("second.speak(warning_random,1)");
+	EXPECT_LT(second.GetVoice().GetSoundID(), 0) << "nor does who passes the time";
 	EXPECT_TRUE(speaks(first, "warning_sniper"));
 	Run(60);
 	EXPECT_TRUE(speaks(second, "steady"));
