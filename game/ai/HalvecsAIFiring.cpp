@@ -434,7 +434,9 @@ void HalvecsAI::PullOnce(KRAbsoluteTime now, const AITuning::Duration &pause)
 	if (m_pCharacter->GetArms().HasTriggerDown() || m_Gunnery.m_tNextShot >= now)
 		return ReleaseTrigger();
 	m_Gunnery.m_tNextShot = After(now, pause);
-	if (IsRocketeer(*m_pCharacter) && GetAimCharacter()->IsInPlayerTeam())
+	const Arms &arms = m_pCharacter->GetArms();
+	if (IsRocketeer(*m_pCharacter) && arms.CanFireWeapon() && arms.GetEquippedWeapon()->HasAmmo() &&
+	    GetAimCharacter()->IsInPlayerTeam())
 		SayLater(GetAimCharacter()->GetTeam()->GetClosestMemberToMember(0), "warning_rpgcover", 100);
 	m_pCharacter->ExecuteCommand(COMMAND_ATTACK);
 }
