@@ -228,6 +228,7 @@ private:
 	void FindOwnSpace();
 	bool PlanPath(uint32_t flags);
 	void OpenDoorOnPath();
+	void GoRoundOpenDoor();
 
 	// HalvecsAIMovement.cpp
 	void CheckForArrival(KRAbsoluteTime now, float seconds);

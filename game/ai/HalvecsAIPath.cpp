@@ -5,6 +5,7 @@
 #include "engine/scene/nodes/LadderNode.h"
 #include "engine/script/TimeManager.h"
 #include "game/ai/navigation/ObstacleManager.h"
+#include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/places/DoorwayNode.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/tactics/Tactic.h"
@@ -67,6 +68,7 @@ KRVECTOR3 HalvecsAI::SetDestination(KRVECTOR3 destination, int32_t space, bool p
 	m_Walk.m_PrevPathPoint = {nullptr, m_pCharacter->GetFloatBoneWorldPos(), m_Walk.m_lSpaceID};
 	m_Walk.m_PathPoint = {nullptr, destination, space};
 	m_Walk.m_bMovingToDestination = !plan || PlanPath(flags);
+	GoRoundOpenDoor();
 	return m_Walk.m_vDestination;
 }
 
@@ -187,6 +189,29 @@ void HalvecsAI::ArrivedAtIntermediatePoint()
 	if (to.kind == PathPointKind::Ladder)
 		Move(MOVE_STOP);
 	OpenDoorOnPath();
+	GoRoundOpenDoor();
+}
+
+// The leaf blocks nobody, but whoever ran through it would be cut in two.
+void HalvecsAI::GoRoundOpenDoor()
+{
+	constexpr float SHOULDERS = 22;
+	const AStarPathPoint next = m_Walk.m_PathPoint;
+	const ObstacleSpace *space = gObstacleManager->GetSpace(next.space);
+	for (const AStarPathPoint &point : m_Walk.m_aPath)
+	{
+		if (point.kind != PathPointKind::Door || !point.owner || !space)
+			continue;
+		const OutlineEdge leaf = static_cast<const DoorwayNode &>(*point.owner.Get()).GetLeafLine();
+		if (!SegmentsMeet(m_pCharacter->GetPos(), next.position, leaf))
+			continue;
+		const KRVECTOR3 round = leaf.to + Normalized(leaf.to - leaf.from) * SHOULDERS + WORLD_UP * next.position.z;
+		if (space->PointInsideAnyObstacle(round))
+			return;
+		m_Walk.m_PathPoint = {nullptr, round, next.space};
+		m_Walk.m_aPath.insert(m_Walk.m_aPath.begin() + ++m_Walk.m_lPathIndex, m_Walk.m_PathPoint);
+		return;
+	}
 }
 
 void HalvecsAI::OpenDoorOnPath()

@@ -62,6 +62,13 @@ OutlineEdge DoorwayNode::GetDoorLine() const
 	return {Flat(GetPos() - GetFacingVector() * m_vSize.x), Flat(GetPos())};
 }
 
+OutlineEdge DoorwayNode::GetLeafLine() const
+{
+	const KRVECTOR3 end =
+	    TransformPoint({0, IsShut() ? 0 : -m_vSize.x, 0}, RotationZ(Radians(GetOpenAngle())) * m_World);
+	return {Flat(GetPos()), Flat(end)};
+}
+
 // An open doorway stops nothing that looks for things to use, but notes that it was passed.
 std::optional<TRIANGLE_COLLISION_DATA> DoorwayNode::SphereIntersectsNode(const Sweep &sweep)
 {

@@ -33,6 +33,7 @@ public:
 	// The opening
 	Corners GetDoorPoints() const;
 	OutlineEdge GetDoorLine() const; // on the floor plan, from the far post to the hinge
+	OutlineEdge GetLeafLine() const; // likewise, from the hinge to the end of the open leaf; a point while it is shut
 	KRVECTOR3 GetFacingVector() const override { return m_World.GetRow(1); }
 	float GetAABBRadius() const override { return GetBSRadius(); }
 	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep) override; // as a ray
