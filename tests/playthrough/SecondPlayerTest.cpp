@@ -73,6 +73,7 @@ TEST_F(TwoPlayers, TheRangeIsFinishedWhileTheSecondComesAndGoesSlowly)
 		}
 		Pause(0.5f);
 		EXPECT_EQ(gSides->IsActiveSquadmate(&Rifleman()), second.has_value());
+		EXPECT_EQ(Rifleman().RunsTactic(TACTIC_NONE), second.has_value());
 		ASSERT_TRUE(Follow(*this, RANGE_ROUTE, checkpoint));
 	}
 	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());

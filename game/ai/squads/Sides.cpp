@@ -82,7 +82,10 @@ void ReturnToField(SkinnedCharacterNode &mate, const SkinnedCharacterNode *playe
 		mate.Drop(RotationZ(Radians(player->GetYaw())) * Translation(player->GetPlaceOnFoot()));
 	}
 	if (HalvecsAI *brain = mate.GetAI())
+	{
 		brain->Activate();
+		brain->SetWantedTactic(mate.GetTeam()->GetFormationTactic()); // with none he would not fight
+	}
 }
 } // namespace
 
