@@ -17,6 +17,7 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/CharacterVoice.h"
 #include "game/characters/PartOf.h"
+#include "game/characters/TeamMembers.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/GameData.h"
@@ -133,6 +134,17 @@ void PlayFootstep(Man &man, Arguments in)
 		player->SetVolumeFloat(volume * RandomBetween(0.9f, 1));
 		player->Play(true);
 	}
+}
+
+// Of those whom he leads, within so many units if a number is given
+void CountFollowers(Man &man, Arguments in)
+{
+	const auto follows = [&](const Man &mate)
+	{
+		return CanTakeOrders(mate) && mate.GetAI()->HasOrder(ORDER_FOLLOW) &&
+		       (!in.Has(0) || Distance(mate.GetPos(), man.GetPos()) <= in.Number(0));
+	};
+	in.Answer(man.GetTeam() ? static_cast<float>(CountMembers(*man.GetTeam(), follows)) : 0);
 }
 
 // The player is warned, and a mate of his comes back.
@@ -343,8 +355,9 @@ std::optional<int32_t> SkinnedCharacterNode::Words::RunLevelWord(Man &self, cons
 	     [](Man &man, Arguments in)
 	     {
 		     if (HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&man))
-			     view->SetTaskText(HalvecsApp::FindText(in.Text(0)).c_str());
+			     view->SetTaskText(HalvecsApp::FindText(in.Text(0)).c_str(), in.Text(1));
 	     }},
+	    {Whole("followers"), ANY, CALL<CountFollowers>},
 	    {"airstrike", ANY, [](Man &man, Arguments) { man.ExecuteCommand(COMMAND_AIR_STRIKE, "demotarget"); }},
 	    {"pkill", ANY, [](Man &, Arguments) { gHalvecsApp->FailMap(FAIL_LEFT_AREA); }},
 	    {"pmenu", ANY, [](Man &, Arguments) { gCommander->AddEvent("app.pause()"); }},

@@ -8,6 +8,7 @@
 #include "engine/scene/cameras/BaseCameraNode.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRSceneContainer.h"
+#include "engine/script/Commander.h"
 #include "engine/script/TimeManager.h"
 #include "engine/settings/KRLanguageStrings.h"
 #include "game/ai/TacticCode.h"
@@ -169,7 +170,8 @@ TextField *HalvecsViewPort::PlaceText(TextField *text, int32_t size, float left,
 void HalvecsViewPort::Restart()
 {
 	m_Hits = {};
-	m_sTask.clear();
+	SetTaskText(nullptr);
+	m_sLineSaid.clear();
 	m_pMenuNode = nullptr;
 	RemoveRadialMenu();
 	ClearCursorOverNode();
@@ -233,6 +235,12 @@ void HalvecsViewPort::SetGameHintText(const char *text, float seconds)
 		m_tHideHint = Now() + KRAbsoluteTime::FromSeconds(seconds);
 }
 
+void HalvecsViewPort::SetTaskText(const char *text, const std::string &spokenLine)
+{
+	m_sTask = text ? text : "";
+	m_sTaskLine = spokenLine;
+}
+
 // Nobody has to be told what his squad is doing at his word, but what comes next he may read meanwhile.
 void HalvecsViewPort::ShowHintOrTask()
 {
@@ -241,6 +249,11 @@ void HalvecsViewPort::ShowHintOrTask()
 	const bool goesIn = squad && squad->GetTakeDown().bGo && squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) > 1;
 	if (!goesIn)
 		m_sTaskBefore = m_sTask;
+	if (!m_sTaskLine.empty() && m_sTaskLine != m_sLineSaid)
+	{
+		m_sLineSaid = m_sTaskLine;
+		gCommander->AddEvent(StrFormat("audio.coradio(co, %s)", m_sLineSaid.c_str()));
+	}
 	const bool hidden = (goesIn && m_sTask == m_sTaskBefore) || (player && player->GetWounds().GetHealth() <= 0);
 
 	if (const std::string task = hidden ? "" : m_sTask; !m_tHideHint && m_pHint->GetText() != task)

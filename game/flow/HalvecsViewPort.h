@@ -46,11 +46,12 @@ public:
 
 	// Texts. Of two messages, the one with the smaller priority number stays.
 	void SetGameHintText(const char *text, float seconds); // null or empty hides it
-	void SetTaskText(const char *text) { m_sTask = text ? text : ""; } // is told whenever no hint is shown
+	// Is told whenever no hint is shown. The commander says his line once, as soon as this is the task.
+	void SetTaskText(const char *text, const std::string &spokenLine = "");
 	const std::string &GetTaskText() const { return m_sTask; }
 	void SetGameMessageText(const char *text, float seconds, uint32_t priority);
 	void ClearGameMessageText();
-	void TakeBackMessage(const char *key); // if it is the one shown: it holds no longer
+	void TakeBackMessage(const char *key);               // if it is the one shown: it holds no longer
 	void SetNoticeText(const char *text, float seconds); // in the hint's place, which then comes back
 
 	void NotifyHit(uint32_t direction); // 0 from the front, and on clockwise to 7
@@ -173,7 +174,8 @@ private:
 
 	std::optional<KRAbsoluteTime> m_tHideHint, m_tHideMessage; // while they are shown
 	uint32_t m_nMessagePriority = NO_MESSAGE;
-	std::string m_sTask;
+	std::string m_sTask, m_sTaskLine;
+	std::string m_sLineSaid;   // the last of these
 	std::string m_sTaskBefore; // the one for which the squad goes in
 
 	std::unique_ptr<ImageArray> m_pActionIcons, m_pHitDirections;

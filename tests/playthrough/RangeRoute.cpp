@@ -14,7 +14,6 @@
 
 namespace
 {
-constexpr int32_t CRATES_BROKEN = 2; // the game variable
 constexpr int32_t SPINE_BONE = 10;
 
 bool ClimbTheTower(ScriptedPlayer &he)
@@ -34,13 +33,12 @@ bool ClimbTheTower(ScriptedPlayer &he)
 	return true;
 }
 
-bool ShootCrate(ScriptedPlayer &he, float x)
+bool ShootCrate(ScriptedPlayer &he, const char *name)
 {
-	const int32_t broken = gGameData->GetGameVariable(CRATES_BROKEN);
-	const auto isBroken = [=] { return gGameData->GetGameVariable(CRATES_BROKEN) > broken; };
-	for (int shots = 0; shots < 12 && !isBroken() && he.LookAt({x, 23, 0.5f}); ++shots)
+	const MeshNode &crate = *FindHandler<MeshNode>(name);
+	for (int shots = 0; shots < 12 && !crate.IsDestroyed() && he.LookAt(he.Middle(crate)); ++shots)
 		he.Tap(Control::Fire, 0.4f);
-	return isBroken();
+	return crate.IsDestroyed();
 }
 
 bool BreakTheCrates(ScriptedPlayer &he)
@@ -51,7 +49,7 @@ bool BreakTheCrates(ScriptedPlayer &he)
 	MUST(he.Self().GetWounds().GetHealth() == FULL_HEALTH);
 
 	he.Tap(Control::Zoom, 0.5f);
-	MUST(he.Self().GetOptics().IsZoomed() && ShootCrate(he, 23));
+	MUST(he.Self().GetOptics().IsZoomed() && ShootCrate(he, "crate1"));
 	he.Pause(5.5f); // for the cow
 	const WeaponNode &rifle = *he.Self().GetArms().GetPrimaryWeapon();
 	const int32_t left = rifle.GetRoundsInClip();
@@ -61,7 +59,7 @@ bool BreakTheCrates(ScriptedPlayer &he)
 	MUST(he.WalkTo(26.6f, 9.5f) && he.WalkTo(28, 11));
 	MUST(he.Self().GetArms().GetAmmunition().Get(AMMO_M16) > spare);
 
-	MUST(he.Take(SLOT_SECONDARY) && ShootCrate(he, 27));
+	MUST(he.Take(SLOT_SECONDARY) && ShootCrate(he, "crate2"));
 	for (int throws = 0; throws < 3 && gGameData->GetCheckpoint() == 2; ++throws)
 	{
 		MUST(he.Take(SLOT_FRAG) && he.LookAt({31, 23, 1.5f - 0.7f * float(throws)}));

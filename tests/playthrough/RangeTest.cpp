@@ -1,6 +1,7 @@
 #include "tests/playthrough/Route.h"
 
 #include "engine/mesh/MeshNode.h"
+#include "engine/script/Commander.h"
 #include "game/flow/campaign/GameData.h"
 #include "tests/playthrough/Logbook.h"
 
@@ -42,7 +43,34 @@ TEST_F(Range, CratesThatAreShotBeforeTheirLessonCountSlowly)
 			Tap(Control::Fire, 0.4f);
 	}
 	ASSERT_TRUE(Advance({12, 5, 0}) && Follow(*this, RANGE_ROUTE, 2));
+	EXPECT_TRUE(Until(HasPassed(2), 2));
+	Pause(1);
+	EXPECT_TRUE(IsTold("range_cp2_d")()) << "the way down from the tower";
+	EXPECT_TRUE(WalkTo(9.25f, 23.2f) && Climb({9.9f, 23.2f, 5.5f}, Control::Backward));
 	EXPECT_TRUE(Until(IsTold("range_cp3_d"), 2));
+}
+
+TEST_F(Range, BegunAnewItTellsItsFirstTaskAgainSlowly)
+{
+	ASSERT_TRUE(Enter("range"));
+	gCommander->ParseCommandLine("game.check(4)");
+	ASSERT_TRUE(Until(IsTold("range_cp4_d"), 2));
+	gCommander->ParseCommandLine("app.failrestart()");
+	ASSERT_TRUE(Until([] { return IsPlaying() && gGameData->GetCheckpoint() == 1; }, 5));
+	Pause(3);
+	EXPECT_TRUE(IsTold("range_cp1_d")());
+}
+
+TEST_F(Range, WhoTellsTheSquadToHoldOnlyNearTheMarkerGoesOnSlowly)
+{
+	ASSERT_TRUE(Enter("range"));
+	gCommander->ParseCommandLine("game.check(3)");
+	ASSERT_TRUE(Advance({39, 8.5f, 0}) && Until(IsTold("range_hold"), 2));
+	Pause(4);
+	ASSERT_TRUE(Advance({47.5f, 4.5f, 0}));
+	Tap(Control::FollowOrHold);
+	ASSERT_TRUE(Advance({50, 3.2f, 0}));
+	EXPECT_TRUE(Until(IsTold("range_follow"), 5));
 }
 
 TEST_F(Range, WhoEntersTheHutsAloneAndShootsYurkoMayTryAgainSlowly)
