@@ -2,6 +2,7 @@
 
 #include "engine/files/KRRangeFile.h"
 #include "engine/files/KRStreamFile.h"
+#include "engine/files/KRStringFile.h"
 #include "engine/files/KRURL.h"
 
 #include <algorithm>
@@ -40,6 +41,11 @@ bool KRFile::Open(const char *path, const char *mode)
 bool KRFile::Open(const void *data, uint32_t size, const char *, const char *name)
 {
 	return Take(std::make_unique<KRMemoryFile>(data, size, name, nullptr));
+}
+
+bool KRFile::Open(std::string &bytes, const char *name)
+{
+	return Take(std::make_unique<KRStringFile>(bytes, name));
 }
 
 bool KRFile::Open(KRFile *parent, uint32_t offset, uint32_t size, const char *, const char *name)

@@ -29,6 +29,7 @@ public:
 	// file stays untouched until Close() has put the whole new one in its place.
 	bool Open(const char *path, const char *mode);
 	bool Open(const void *data, uint32_t size, const char *mode, const char *name); // borrowed, for reading only
+	bool Open(std::string &bytes, const char *name);                                // borrowed, for writing only
 	// The parent stays its owner's and must stay open; any number of windows may share it.
 	bool Open(KRFile *parent, uint32_t offset, uint32_t size, const char *mode, const char *name);
 	bool Open(const KRURL *locator, const char *mode);

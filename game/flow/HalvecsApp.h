@@ -163,7 +163,6 @@ private:
 	void EnterPlay(HALVECS_APP_MODE previous);
 	void LeavePlay(HALVECS_APP_MODE next);
 	void EmptyLevel();
-	bool CanRestart(RestartMode mode); // false, with a notice, while that would cost a game that is still there
 	void Restart(RestartMode mode);
 	void RestartFromPause(RestartMode mode);
 	void EnterPauseMenu(HALVECS_APP_MODE previous);

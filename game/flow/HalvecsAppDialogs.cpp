@@ -144,7 +144,7 @@ void HalvecsApp::CloseFailDialog()
 
 void HalvecsApp::RestartAfterFailure(RestartMode mode)
 {
-	if (m_nMode != eHALVECS_PLAY || gGameData->IsHardDead() || !CanRestart(mode))
+	if (m_nMode != eHALVECS_PLAY || gGameData->IsHardDead())
 		return;
 	gAudioManager->StopAllSounds(false);
 	SetPauseFlag(false);

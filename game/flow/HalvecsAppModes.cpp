@@ -383,7 +383,7 @@ void HalvecsApp::Back()
 {
 	if (m_nMode == eHALVECS_PAUSE_MENU)
 		m_nPendingMode = m_nReturnMode;
-	else if (m_nMode == eHALVECS_LEVEL_BRIEFING && gGameData->IsSingleScene())
+	else if (m_nMode == eHALVECS_LEVEL_BRIEFING && gGameData->GetPlaying() == Playing::Outside)
 		m_nPendingMode = eHALVECS_MAIN_MENU;
 	else
 		TakeStep(*this, BACKWARD);

@@ -188,15 +188,6 @@ void HalvecsApp::EmptyLevel()
 
 // ---- Restarts
 
-// The map's start is saved too.
-bool HalvecsApp::CanRestart(RestartMode mode)
-{
-	const bool can = mode != RESTART_CHECKPOINT || !gGameData->IsMapSaveUnreadable();
-	if (!can)
-		ShowNotice("err_read_game");
-	return can;
-}
-
 void HalvecsApp::Restart(RestartMode mode)
 {
 	if (gGameData->SnapRestart(mode))
@@ -207,8 +198,6 @@ void HalvecsApp::Restart(RestartMode mode)
 
 void HalvecsApp::RestartFromPause(RestartMode mode)
 {
-	if (!CanRestart(mode))
-		return;
 	if (m_nReturnMode == eHALVECS_PLAY)
 		Restart(mode);
 	SetPopupMessage(nullptr); // its question: a restart drops the line that would close it

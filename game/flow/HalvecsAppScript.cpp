@@ -50,7 +50,7 @@ void AskToRestartCheckpoint(HalvecsApp &app, const char *yesCommand)
 
 void AskToQuit(HalvecsApp &app, const char *yesCommand)
 {
-	app.Ask("pm_ask_quit", yesCommand, "pm_ask_quit_yes_wii", "pm_ask_no_wii");
+	app.Ask(gGameData->GetQuestionBeforeLeaving(), yesCommand, "pm_ask_quit_yes_wii", "pm_ask_no_wii");
 }
 
 void OpenPortfolio(HalvecsApp &app, Arguments)
@@ -268,7 +268,7 @@ std::optional<int32_t> HalvecsApp::RunCampaignWord(const char *word, Arguments g
 	};
 	static constexpr auto RELOAD = [](HalvecsApp &app, Arguments)
 	{
-		if (!gGameData->IsSingleScene() && !gGameData->IsVisit())
+		if (gGameData->GetPlaying() == Playing::Campaign)
 			gDossier->LoadGame();
 		app.RequestMode(eHALVECS_LOADING);
 	};

@@ -260,17 +260,17 @@ void Dossier::SaveGame()
 		CloseGameSave(m_pGameData->SaveGame(GetProfileName(), m_Data.gameSlot));
 }
 
-void Dossier::SaveLastCheckpoint()
+void Dossier::KeepLastSave()
 {
-	if (m_bLoaded && m_pGameData->CanBeSaved())
-		CloseGameSave(m_pGameData->SaveLastCheckpoint(GetProfileName(), m_Data.gameSlot));
+	if (m_bLoaded)
+		CloseGameSave(m_pGameData->KeepLastSave(GetProfileName(), m_Data.gameSlot));
 }
 
 void Dossier::CloseGameSave(bool saved)
 {
 	if (!saved)
 		gHalvecsApp->PostNotice("err_save_failed");
-	if (!saved || m_pGameData->IsVisit())
+	if (!saved || !m_pGameData->IsKept())
 		return;
 	SetCampaignCompleted(false); // a finished game has made room for one that can be resumed
 	const auto rank = static_cast<uint32_t>(m_pGameData->GetCareer().rank);

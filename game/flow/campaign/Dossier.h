@@ -88,9 +88,9 @@ public:
 	// His game
 	int32_t GetGameSlot() const { return m_Data.gameSlot; }
 	void SetGameSlot(int32_t slot) { m_Data.gameSlot = slot; }
-	// Both do nothing without a profile, or for a game that is not to be saved, and tell a failure.
-	void SaveGame();
-	void SaveLastCheckpoint(); // between checkpoints
+	// Both do nothing without a profile, and tell a failure.
+	void SaveGame();     // nothing for one that cannot be saved
+	void KeepLastSave(); // when the player asks for it
 	bool LoadGame();
 
 private:

@@ -25,7 +25,7 @@ GameData::~GameData()
 void GameData::LoadGameDataMissionFile(const char *name)
 {
 	ReadMissionFile(name, m_State.table, m_Rules);
-	m_bSingleScene = false;
+	m_Playing = Playing::Campaign;
 }
 
 void GameData::InitNewGame(const char *missionFile)
@@ -33,7 +33,7 @@ void GameData::InitNewGame(const char *missionFile)
 	KRSeedRand(static_cast<uint32_t>(OSGetTime()));
 	m_State = {};
 	LoadGameDataMissionFile(missionFile);
-	m_bHardDead = m_bVisit = false;
+	m_bHardDead = false;
 	m_nSaveSlot = -1;
 	StartGameAt({});
 	gHalvecsApp->RequestMode(gHalvecsApp->IsQuoteFirst() ? eHALVECS_LEVEL_QUOTE : eHALVECS_TUTORIAL_INTRO);
@@ -41,10 +41,12 @@ void GameData::InitNewGame(const char *missionFile)
 
 void GameData::SetSingleSceneMission(const char *scene)
 {
-	m_bSingleScene = !FindSceneInGameData(scene);
-	m_bVisit = gSaveLoadSystem->HasStartedGameForProfile(gDossier->GetProfileName());
-	if (m_bSingleScene)
+	if (FindSceneInGameData(scene))
+		m_Playing =
+		    gSaveLoadSystem->HasStartedGameForProfile(gDossier->GetProfileName()) ? Playing::Visit : Playing::Campaign;
+	else
 	{
+		m_Playing = Playing::Outside;
 		const CampaignLevel level = {scene, {{scene, 1}}};
 		m_State.table.missions = {{scene, {level}, SUPPORT_ALLOWANCE, SUPPORT_ALLOWANCE}};
 		m_State.progress.position = {};
@@ -84,7 +86,7 @@ void GameData::StartGameAt(CampaignPosition position)
 	m_State.career = {};
 	m_State.support = {};
 	m_Store = {};
-	m_bGameCompleted = m_bAfterActionSave = false;
+	m_bGameCompleted = m_bAfterActionSave = m_bKept = false;
 
 	m_Platoon.ResetPlatoon();
 	m_Platoon.ChooseTeam();
@@ -117,6 +119,7 @@ void GameData::BeginMap()
 {
 	LeaveMap();
 	m_bMapSaved = false;
+	m_sLastSave.clear();
 	ForgetMapFacts();
 	m_MapStart = {m_State, m_Platoon.GetPlatoonData()};
 }

@@ -37,6 +37,14 @@ enum FailReason : int32_t
 	FAIL_KILLED_SURRENDERED
 };
 
+// What is being played. It decides whether a checkpoint goes into the profile's file, and what leaving costs.
+enum class Playing
+{
+	Campaign, // the profile's own
+	Visit,    // a map of it and what follows, beside the profile's own, which waits to be resumed
+	Outside   // a map that the campaign does not have, and that no save can name
+};
+
 enum RestartMode : int32_t
 {
 	RESTART_SAVED_GAME,
@@ -56,8 +64,7 @@ public:
 	// Beginning (GameData.cpp)
 	void LoadGameDataMissionFile(const char *name);
 	void InitNewGame(const char *missionFile);
-	// The scene at its place in the campaign; one that has none becomes a campaign of its own, which is never saved.
-	// A game that the profile has saved is kept: this one is saved beside it, for its restarts only.
+	// The scene at its place in the campaign; one that has none becomes a campaign of its own.
 	void SetSingleSceneMission(const char *scene);
 	bool FindSceneInGameData(const char *upperCaseScene); // and goes there
 	void LoadMission(uint32_t mission, uint32_t level);   // nothing for a level that does not exist
@@ -75,9 +82,7 @@ public:
 	bool IsEndOfMission() const; // in its last level
 	bool IsEndOfGame() const;    // in its last mission
 	bool IsGameCompleted() const { return m_bGameCompleted; }
-	bool IsSingleScene() const { return m_bSingleScene; }
-	bool IsVisit() const { return m_bVisit; } // the profile's own game is another, and waits to be resumed
-	void EndVisit() { m_bVisit = false; }     // it may be replaced
+	Playing GetPlaying() const { return m_Playing; }
 	void ClearSquadChange() { m_State.progress.squadChanged = false; }
 
 	// How it is played
@@ -175,21 +180,24 @@ public:
 	int32_t CountLevelMedals(int32_t player) const;
 	int32_t GetLevelMedal(int32_t player, int32_t n) const;
 
-	// Saved games (GameDataSave.cpp). What fails leaves the file and the running game as they were.
+	// Saved games (GameDataSave.cpp). The last save stays in memory, where restarts find it; that of the campaign goes
+	// into the profile's file too. What fails leaves the file and the running game as they were.
 	bool CanBeSaved() const;
 	[[nodiscard]] bool SaveGame(const char *profile, int32_t slot);
-	// The map as a restart would give it back, over the profile's own game also from a visit. As it is now it cannot be
-	// saved: enemies would come back whose deaths the map's variables have counted.
-	[[nodiscard]] bool SaveLastCheckpoint(const char *profile, int32_t slot);
-	void PerformAARSnapshot(); // a save that is resumed at the report, not in a map
+	// Puts the last save into the file, also when the disk was full then. A visit replaces the profile's own game by it
+	// and is the campaign from now on. The map as it is now cannot be saved: enemies would come back whose deaths its
+	// variables have counted.
+	[[nodiscard]] bool KeepLastSave(const char *profile, int32_t slot);
+	bool IsKept() const { return m_bKept; }       // the last save is in the profile's file
+	void PerformAARSnapshot();                    // a save that is resumed at the report, not in a map
+	const char *GetQuestionBeforeLeaving() const; // says what would be lost; a key of the language
 	[[nodiscard]] bool SetScenario(const char *profile, int32_t slot); // goes to the save's map, for loading it
 	bool LoadGame(const char *profile, int32_t slot);
 	// False when no save is of this map. The campaign is then as it was before the map, which must be loaded anew.
 	[[nodiscard]] bool SnapRestart(RestartMode mode);
 	bool HasCheckpointToGoBackTo() const; // else every restart begins the map anew
-	bool IsMapSaveUnreadable() const;     // now. A restart would begin the map anew, and save over it
 	bool DeleteGame(const char *profile, int32_t slot);
-	void DeleteSceneSnapshot();
+	void DeleteSceneSnapshot() { m_sSceneSnapshot.clear(); }
 	int32_t GetSaveSlot() const { return m_nSaveSlot; } // last saved or loaded; -1 for none
 	bool IsAfterActionSave() const { return m_bAfterActionSave; }
 	void ClearAfterActionSave() { m_bAfterActionSave = false; }
@@ -270,9 +278,9 @@ private:
 	void Promote(int32_t player);
 
 	// GameDataSave.cpp
-	int32_t GetFileSlot() const; // of the running game
-	void Snapshot(KRFile &file, const std::string &sceneSnapshot);
-	[[nodiscard]] bool WriteSceneDataToFile();
+	void Snapshot();
+	void ForgetCheckpoint(SavedGame &game);
+	void WriteSceneDataToFile();
 	void WriteSnapshot(KRFile &file, bool ofMapStart);
 	std::unique_ptr<SavedGame> ReadGame(const char *profile, int32_t slot) const;
 	void Restore(const SavedGame &game, bool fromMapStart);
@@ -287,14 +295,15 @@ private:
 	Handle<CheckpointNode> m_pCheckpoint; // the one that is enabled
 	bool m_bSniperAvailable = false;
 	bool m_bMapFailed = false;
-	bool m_bSingleScene = false;
-	bool m_bVisit = false;
 	bool m_bGameCompleted = false;
 	bool m_bHardDead = false;
 
 	int32_t m_nSaveSlot = -1;
-	bool m_bMapSaved = false;      // the profile's save is of this very map
-	bool m_bSceneSnapshot = false; // and so is the file with the snapshot of its start
+	Playing m_Playing = Playing::Campaign;
+	std::string m_sLastSave;      // as its file holds it; empty before the first one
+	bool m_bMapSaved = false;     // it is of this very map
+	bool m_bKept = false;         // and in the profile's file
+	std::string m_sSceneSnapshot; // of the map's start, for all its saves; empty when there is none
 	bool m_bAfterActionSave = false;
 	bool m_bRestoring = false;
 	// When the two snapshots were taken, on the clock of this run

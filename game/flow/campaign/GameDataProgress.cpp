@@ -229,7 +229,7 @@ void GameData::EndLevel()
 
 void GameData::AdvanceLevel()
 {
-	if (m_bSingleScene) // no campaign goes on behind it, and none has ended
+	if (m_Playing == Playing::Outside) // no campaign goes on behind it, and none has ended
 	{
 		gCommander->AddEvent("app.mainmenu()");
 		return;
@@ -284,7 +284,7 @@ void GameData::EndGame()
 {
 	PostTimeTagEvent(EVENT_GAME_COMPLETED, "", NO_PLAYER, 0);
 	m_bGameCompleted = true;
-	if (!m_bSingleScene && !m_bVisit) // the profile's game is another then, and still to be finished
+	if (m_Playing == Playing::Campaign) // else the profile's game is another, and still to be finished
 		gDossier->SetCampaignCompleted(true);
 	gHalvecsApp->RequestMode(eHALVECS_GAME_COMPLETED);
 }

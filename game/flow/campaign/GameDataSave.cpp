@@ -17,15 +17,10 @@
 #include "game/flow/campaign/ProfileFiles.h"
 #include "platform/wii/SaveLoadSystem.h"
 
-#include <algorithm>
-#include <utility>
-
 namespace
 {
-// The snapshot of the map's start waits here, to be copied into each save of that map.
-constexpr const char *SCENE_SNAPSHOT = "/tmp/snap_scene";
-constexpr int32_t THE_SLOT = 0;                 // a profile has one saved game
-constexpr int32_t VISIT_SLOT = 1;               // beside it, and only for this run
+constexpr int32_t THE_SLOT = 0; // a profile has one saved game
+constexpr const char *LAST_SAVE = "the last save";
 constexpr uint32_t SETTLING_MILLISECONDS = 500; // after a restart, for the spawners to bring everybody back
 
 std::string GetGameFile(int32_t slot)
@@ -54,11 +49,9 @@ void RestoreObjects(const MapSnapshot &snapshot)
 				RestoreObject(object);
 }
 
-bool KeepSceneSnapshot(const MapSnapshot &snapshot)
+void WriteBytes(KRFile &file, const std::string &bytes)
 {
-	KRFile file(SCENE_SNAPSHOT, "w");
-	file.Write(snapshot.bytes.data(), static_cast<uint32_t>(snapshot.bytes.size()), 1);
-	return file.Close();
+	file.Write(bytes.data(), 1, static_cast<uint32_t>(bytes.size()));
 }
 } // namespace
 
@@ -69,12 +62,7 @@ bool GameData::CanBeSaved() const
 	CampaignPosition position = GetPosition();
 	if (m_bAfterActionSave)
 		position.map = 0;
-	return !m_bSingleScene && GetTable().HasMap(position) && (!m_bHardDead || m_nSaveSlot >= 0);
-}
-
-int32_t GameData::GetFileSlot() const
-{
-	return m_bVisit ? VISIT_SLOT : THE_SLOT;
+	return m_Playing != Playing::Outside && GetTable().HasMap(position) && (!m_bHardDead || m_nSaveSlot >= 0);
 }
 
 void GameData::PerformAARSnapshot()
@@ -90,64 +78,33 @@ bool GameData::SaveGame(const char *profile, int32_t slot)
 		return false;
 	m_bRestoring = false;
 
-	std::string sceneSnapshot;
 	if (!m_bAfterActionSave)
 	{
 		for (int32_t player = 0; player < PLAYERS; ++player)
 			GatherRespawnData(player);
 		StoreLevelStats();
-		const bool atStart = GetCheckpoint() <= FIRST_CHECKPOINT;
-		if (atStart && !m_bSceneSnapshot)
-			m_bSceneSnapshot = WriteSceneDataToFile();
-		if (m_bSceneSnapshot)
-		{
-			KRFile file(SCENE_SNAPSHOT, "r");
-			sceneSnapshot = ReadRestOfFile(file);
-		}
-		if (atStart && sceneSnapshot.empty())
-			return false; // nobody could load it; later ones have a checkpoint to go back to
+		if (GetCheckpoint() <= FIRST_CHECKPOINT && m_sSceneSnapshot.empty())
+			WriteSceneDataToFile();
 	}
-
-	const KRAbsoluteTime now = gTimeManager->GetGameTime();
-	if (!WriteProfileFile(gSaveLoadSystem->IndexFromProfileName(profile), GetGameFile(GetFileSlot()),
-	                      [&](KRFile &file) { Snapshot(file, sceneSnapshot); }))
-		return false;
-	m_tCheckpointSnapshot = now;
-	m_nSaveSlot = slot;
+	m_tCheckpointSnapshot = gTimeManager->GetGameTime();
+	Snapshot();
 	m_bMapSaved = !m_bAfterActionSave;
-	return true;
+	m_bKept = false;
+	return m_Playing != Playing::Campaign || KeepLastSave(profile, slot);
 }
 
-bool GameData::SaveLastCheckpoint(const char *profile, int32_t slot)
+bool GameData::KeepLastSave(const char *profile, int32_t slot)
 {
-	const std::unique_ptr<SavedGame> game = ReadGame(profile, GetFileSlot());
-	if (!m_bMapSaved || game->status != SaveStatus::Good)
+	if (m_sLastSave.empty() || !WriteProfileFile(gSaveLoadSystem->IndexFromProfileName(profile), GetGameFile(slot),
+	                                             [&](KRFile &file) { WriteBytes(file, m_sLastSave); }))
 		return false;
-	if (GetCheckpoint() <= FIRST_CHECKPOINT && game->mapStart)
-	{
-		game->header.campaign = game->mapStart->campaign; // he has restarted the map since
-		game->checkpoint.reset();
-	}
-	if (game->header.campaign.state.progress.checkpoint != GetCheckpoint())
-		return false; // the disk was full when he reached it
-
-	const auto write = [&](KRFile &file)
-	{
-		WriteSaveHeader(file, false, game->header);
-		WriteStatsToFile(file, game->store);
-		for (const std::optional<MapSnapshot> &snapshot : {game->mapStart, game->checkpoint})
-			if (snapshot)
-				file.Write(snapshot->bytes.data(), 1, static_cast<uint32_t>(snapshot->bytes.size()));
-		FillSavedGame(file);
-	};
-	if (!WriteProfileFile(gSaveLoadSystem->IndexFromProfileName(profile), GetGameFile(THE_SLOT), write))
-		return false;
-	EndVisit();
+	m_Playing = Playing::Campaign;
+	m_bKept = true;
 	m_nSaveSlot = slot;
 	return true;
 }
 
-void GameData::Snapshot(KRFile &file, const std::string &sceneSnapshot)
+void GameData::Snapshot()
 {
 	SaveHeader header = {gTimeManager->GetDateTimeString(), m_bAfterActionSave, {m_State, m_Platoon.GetPlatoonData()}};
 	CampaignProgress &progress = header.campaign.state.progress;
@@ -156,20 +113,35 @@ void GameData::Snapshot(KRFile &file, const std::string &sceneSnapshot)
 		progress.position.map = 0;
 		progress.checkpoint = FIRST_CHECKPOINT;
 	}
+	KRFile file;
+	file.Open(m_sLastSave, LAST_SAVE);
 	WriteSaveHeader(file, m_bHardDead, header);
 	WriteStatsToFile(file, m_Store);
-	file.Write(sceneSnapshot.data(), 1, static_cast<uint32_t>(sceneSnapshot.size()));
+	if (!m_bAfterActionSave)
+		WriteBytes(file, m_sSceneSnapshot);
 	if (progress.checkpoint > FIRST_CHECKPOINT)
 		WriteSnapshot(file, false);
 	FillSavedGame(file);
 }
 
-bool GameData::WriteSceneDataToFile()
+// From now on he can go back no further than to the map's start.
+void GameData::ForgetCheckpoint(SavedGame &game)
 {
-	KRFile file(SCENE_SNAPSHOT, "w");
+	game.header.campaign = game.mapStart->campaign;
+	KRFile file;
+	file.Open(m_sLastSave, LAST_SAVE);
+	WriteSaveHeader(file, false, game.header);
+	WriteStatsToFile(file, game.store);
+	WriteBytes(file, game.mapStart->bytes);
+	FillSavedGame(file);
+}
+
+void GameData::WriteSceneDataToFile()
+{
+	KRFile file;
+	file.Open(m_sSceneSnapshot, "the map's start");
 	WriteSnapshot(file, true);
 	m_tSceneSnapshot = gTimeManager->GetGameTime();
-	return file.Close();
 }
 
 // Whoever keeps state across a restart answers "ssav" with a chunk of his own.
@@ -182,10 +154,11 @@ void GameData::WriteSnapshot(KRFile &file, bool ofMapStart)
 	gSnapshot.pWriting = nullptr;
 }
 
-void GameData::DeleteSceneSnapshot()
+const char *GameData::GetQuestionBeforeLeaving() const
 {
-	if (std::exchange(m_bSceneSnapshot, false))
-		gSaveLoadSystem->DeleteSaveFile(SCENE_SNAPSHOT);
+	if (m_bHardDead || (m_bKept && !m_bMapSaved))
+		return "ask_host_leave"; // nothing is lost, or nothing is left
+	return m_bKept ? "pm_ask_quit" : "pm_ask_quit_unsaved";
 }
 
 bool GameData::DeleteGame(const char *profile, int32_t slot)
@@ -224,13 +197,15 @@ bool GameData::LoadGame(const char *profile, int32_t slot)
 	const std::unique_ptr<SavedGame> game = ReadGame(profile, slot);
 	if (game->status != SaveStatus::Good)
 		return false;
-	m_bSingleScene = m_bVisit = m_bGameCompleted = m_bHardDead = false;
+	m_Playing = Playing::Campaign;
+	m_bGameCompleted = m_bHardDead = false;
 	m_nSaveSlot = slot;
+	m_sLastSave = game->bytes;
+	m_bKept = true;
 	m_bMapSaved = !game->header.afterAction;
 	// The times in the file are of another run's clock. All that is there now is older than both snapshots.
 	m_tSceneSnapshot = m_tCheckpointSnapshot = gTimeManager->GetGameTime();
-	DeleteSceneSnapshot();
-	m_bSceneSnapshot = game->mapStart && KeepSceneSnapshot(*game->mapStart);
+	m_sSceneSnapshot = game->mapStart ? game->mapStart->bytes : "";
 	m_MapStart = game->mapStart ? game->mapStart->campaign : game->header.campaign;
 	Restore(*game, !game->checkpoint);
 	return true;
@@ -243,9 +218,7 @@ bool GameData::SnapRestart(RestartMode mode)
 	if (m_bHardDead)
 		return false;
 
-	std::unique_ptr<SavedGame> game = ReadGame(gDossier->GetProfileName(), GetFileSlot());
-	if (game->status == SaveStatus::Unreadable) // one failure of the disk would cost the checkpoint
-		game = ReadGame(gDossier->GetProfileName(), GetFileSlot());
+	const auto game = std::make_unique<SavedGame>(LAST_SAVE, m_sLastSave, m_Platoon.GetPlatoonData());
 	const bool fromMapStart = mode == RESTART_MAP || !game->checkpoint;
 	if (!m_bMapSaved || game->status != SaveStatus::Good || (fromMapStart && !game->mapStart))
 	{
@@ -253,17 +226,14 @@ bool GameData::SnapRestart(RestartMode mode)
 		return false;
 	}
 	Restore(*game, fromMapStart);
+	if (fromMapStart)
+		ForgetCheckpoint(*game);
 	return true;
 }
 
 bool GameData::HasCheckpointToGoBackTo() const
 {
 	return m_bMapSaved && GetCheckpoint() > FIRST_CHECKPOINT;
-}
-
-bool GameData::IsMapSaveUnreadable() const
-{
-	return m_bMapSaved && GetSaveStatus(gDossier->GetProfileName(), GetFileSlot()) == SaveStatus::Unreadable;
 }
 
 void GameData::ReturnTo(const CampaignMoment &moment)

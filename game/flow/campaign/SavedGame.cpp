@@ -321,16 +321,17 @@ void WriteChunk(KRFile &file, uint32_t number, List list)
 }
 } // namespace
 
-SavedGame::SavedGame(const std::string &fileName, const std::optional<std::string> &bytes,
+SavedGame::SavedGame(const std::string &fileName, const std::optional<std::string> &contents,
                      const PlatoonSaveData &roster)
 {
-	if (!bytes)
+	if (!contents)
 	{
 		status = SaveStatus::Unreadable;
 		return;
 	}
+	bytes = *contents;
 	header.campaign.roster = roster;
-	SaveReader reader(fileName, *bytes);
+	SaveReader reader(fileName, bytes);
 	if (reader.IsAtEnd())
 	{
 		status = SaveStatus::Empty; // a new profile's file holds nothing but zeros
@@ -341,7 +342,7 @@ SavedGame::SavedGame(const std::string &fileName, const std::optional<std::strin
 	const bool hasVersion = reader.Read(CHUNK_VERSION, [&](Record &record) { record(version); });
 	if (hasVersion && version == VERSION_HARD_DEAD)
 		status = SaveStatus::HardDead;
-	else if (hasVersion && version == VERSION_ALIVE && bytes->size() >= SAVED_GAME_SIZE && ReadCampaign(reader, *this))
+	else if (hasVersion && version == VERSION_ALIVE && bytes.size() >= SAVED_GAME_SIZE && ReadCampaign(reader, *this))
 		status = SaveStatus::Good;
 	else
 		Complain(fileName, "is damaged, or was saved by another version of the game");

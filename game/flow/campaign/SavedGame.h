@@ -59,13 +59,14 @@ struct MapSnapshot
 struct SavedGame
 {
 	// Reads and checks the whole file, so that nothing of a damaged one reaches the game. The roster gives the names.
-	SavedGame(const std::string &fileName, const std::optional<std::string> &bytes, const PlatoonSaveData &roster);
+	SavedGame(const std::string &fileName, const std::optional<std::string> &contents, const PlatoonSaveData &roster);
 
 	SaveStatus status = SaveStatus::Damaged; // the rest counts only for a good one
 	SaveHeader header;
 	StatsStore store;
 	std::optional<MapSnapshot> mapStart;
 	std::optional<MapSnapshot> checkpoint;
+	std::string bytes; // all of it, as it lies in the file
 };
 
 // Writing, in the order of the file

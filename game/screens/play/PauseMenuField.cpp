@@ -4,6 +4,7 @@
 #include "engine/script/Words.h"
 #include "engine/ui/ButtonField.h"
 #include "engine/ui/FieldManager.h"
+#include "engine/ui/PopupMessageField.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
@@ -21,7 +22,7 @@ constexpr ListUse TO_SAVE = {"save", "savego", "generic_save", "pm_save"};
 
 void AskToQuit(PauseMenuField &, Arguments)
 {
-	gHalvecsApp->Ask("pm_ask_quit", "pausemenu.quit()", "mm_quit", "menu_cancel");
+	gHalvecsApp->Ask(gGameData->GetQuestionBeforeLeaving(), "pausemenu.quit()", "mm_quit", "menu_cancel");
 }
 
 // Every edge below the widget moves up: other buttons follow, and a panel around them shrinks.
@@ -75,7 +76,7 @@ void PauseMenuField::EnableButtons(bool enable)
 	EnableWidgets(*this, {"pmresume", "pmload", "pmoptions", "pmquit"}, enable);
 	enable = enable && !gGameData->IsHardDead();
 	EnableWidgets(*this, {"pmrestartckpt", "pmrestartscene", "pmobjectives"}, enable);
-	EnableWidgets(*this, {"pmsave"}, enable && gDossier->IsLoaded() && !gGameData->IsSingleScene());
+	EnableWidgets(*this, {"pmsave"}, enable && gDossier->IsLoaded() && gGameData->GetPlaying() != Playing::Outside);
 }
 
 // ---- Objectives
@@ -118,10 +119,17 @@ void PauseMenuField::AskToSave()
 	if (!GetList())
 		return;
 	if (gGameData->GetSaveStatus(gDossier->GetProfileName(), GetList()->GetChoice()) == SaveStatus::Empty)
+	{
 		Queue("pausemenu.savegoyes()");
-	else
-		gHalvecsApp->Ask(m_bAfterAction ? "pm_ask_overwrite" : "pm_ask_overwrite_ckpt", "pausemenu.savegoyes()",
-		                 "generic_save", "menu_cancel");
+		return;
+	}
+	const bool losesCampaign = gGameData->GetPlaying() == Playing::Visit;
+	gHalvecsApp->Ask(losesCampaign    ? "pm_ask_overwrite_campaign"
+	                 : m_bAfterAction ? "pm_ask_overwrite"
+	                                  : "pm_ask_overwrite_ckpt",
+	                 "pausemenu.savegoyes()", "generic_save", "menu_cancel");
+	if (losesCampaign)
+		gHalvecsApp->GetPopupMessage()->SelectNo();
 }
 
 void PauseMenuField::Save()
@@ -129,13 +137,7 @@ void PauseMenuField::Save()
 	if (!GetList())
 		return;
 	gDossier->SetGameSlot(GetList()->GetChoice());
-	if (m_bAfterAction)
-	{
-		gGameData->EndVisit(); // he has been asked
-		gGameData->PerformAARSnapshot();
-	}
-	else
-		gDossier->SaveLastCheckpoint();
+	gDossier->KeepLastSave();
 	CloseList();
 }
 

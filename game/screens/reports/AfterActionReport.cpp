@@ -70,8 +70,9 @@ std::string GetMemberPhoto(int32_t member)
 std::string GetMissionName(bool wholeMission)
 {
 	const CampaignPosition &position = gGameData->GetPosition();
-	const char *translated =
-	    gGameData->IsSingleScene() ? nullptr : FindLanguageString(StrFormat("port_mission%d", position.mission + 1));
+	const char *translated = gGameData->GetPlaying() == Playing::Outside
+	                             ? nullptr
+	                             : FindLanguageString(StrFormat("port_mission%d", position.mission + 1));
 	const std::string name = translated ? translated : gGameData->GetCurrentMissionName(true);
 	const std::string level = FillText("port_aar_level", {std::to_string(position.level + 1)});
 	return wholeMission ? name : FillText("port_aar_of", {name, level});
@@ -92,7 +93,7 @@ public:
 
 void AskToQuit(AfterActionReport &, Arguments)
 {
-	gHalvecsApp->Ask("ask_host_leave", "app.mainmenu()", "select_yes", "select_no");
+	gHalvecsApp->Ask(gGameData->GetQuestionBeforeLeaving(), "app.mainmenu()", "select_yes", "select_no");
 }
 } // namespace
 
@@ -128,6 +129,8 @@ void AfterActionReport::Init(bool fromPortfolio)
 	gCommander->RunRSRCFile("txt", "AAReport-wii");
 	AddPhotos();
 	AddTexts();
+	if (!fromPortfolio && !gGameData->IsKept())
+		AddText(*this, Translate("aar_unsaved"), {87, 532, 420, 30}, 14, TEXT_LEFT, Look::ACCENT);
 	m_pPicture = AddPicture(*this, "medalbigphoto", "", {});
 	m_Arrows = {AddArrow("left", 556), AddArrow("right", 776)};
 	Select(HUMAN_PLAYER);

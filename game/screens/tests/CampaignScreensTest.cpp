@@ -275,13 +275,15 @@ TEST_F(CampaignTest, TheSavedGameIsLoadedFromThePauseAndAfterAFailure)
 TEST_F(CampaignTest, AGameSavedFromThePauseResumesAtTheLastCheckpoint)
 {
 	Campaigner game;
-	const auto saveAndResume = [&]
+	const auto saveAndResume = [&](bool onVisit = false)
 	{
 		gGameData->IncrementGameVariable(5); // as the death of an enemy does, who would live again
 		RunAll(game, {"app.pause()"});
 		game.Click("pmsave");
 		game.Press(KPADA);
-		EXPECT_EQ(game.GetMessage(), Translate("pm_ask_overwrite_ckpt"));
+		EXPECT_EQ(game.GetMessage(), Translate(onVisit ? "pm_ask_overwrite_campaign" : "pm_ask_overwrite_ckpt"));
+		if (onVisit)
+			game.Press(KPADLeft); // from "no"
 		game.Press(KPADA);
 		EXPECT_FALSE(game.app.GetPopupMessage() || FindOnScreen("loadscenefield"));
 		RunAll(game, {"pausemenu.quit()"});
@@ -305,7 +307,7 @@ TEST_F(CampaignTest, AGameSavedFromThePauseResumesAtTheLastCheckpoint)
 	game.Settle();
 	game.PassCheckpoint();
 	const std::string onVisit = Campaigner::Describe();
-	EXPECT_EQ(saveAndResume(), onVisit) << "it replaces the game that waited";
+	EXPECT_EQ(saveAndResume(true), onVisit) << "it replaces the game that waited";
 	EXPECT_EQ(game.app.GetSceneName(), "delta");
 }
 

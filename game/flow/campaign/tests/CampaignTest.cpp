@@ -298,6 +298,49 @@ TEST_F(Campaign, AMapOfItThatIsOnlyVisitedLeavesTheSavedGameAlone)
 	EXPECT_EQ(gGameData->GetCheckpoint(), 2u);
 }
 
+TEST_F(Campaign, AQuestionTellsWhatIsLost)
+{
+	Campaigner game;
+	const auto expectToLeaveWith = [&](const char *question)
+	{
+		game.Run("pausemenu.quitask()");
+		EXPECT_EQ(game.GetMessage(), Translate(question));
+		game.app.SetPopupMessage(nullptr);
+	};
+	const auto pause = [&](const char *line = "app.pause()")
+	{
+		game.Run(line);
+		game.Wait(50);
+		ASSERT_EQ(game.app.GetAppMode(), eHALVECS_PAUSE_MENU);
+	};
+	game.Begin();
+	pause();
+	expectToLeaveWith("pm_ask_quit");
+	const std::string save = ReadSave();
+
+	for (const bool atReport : {false, true})
+	{
+		WriteSave(save);
+		game.Run("app.loadscene(delta)");
+		game.Settle();
+		game.PassCheckpoint();
+		if (atReport)
+			game.FinishMap();
+		pause(atReport ? "app.pauseaar()" : "app.pause()");
+		expectToLeaveWith("pm_ask_quit_unsaved");
+		game.Run("pausemenu.save()");
+		game.Run("pausemenu.savego()");
+		EXPECT_EQ(game.GetMessage(), Translate("pm_ask_overwrite_campaign"));
+		game.Press(KPADA); // once too often
+		EXPECT_TRUE(ReadSave() == save);
+
+		game.Run("pausemenu.savegoyes()");
+		const std::optional<CampaignPosition> saved = gGameData->FindSavedPosition(Campaigner::PROFILE, 0);
+		EXPECT_TRUE(saved && *saved == CampaignPosition(1, 0, 0));
+		expectToLeaveWith(atReport ? "ask_host_leave" : "pm_ask_quit");
+	}
+}
+
 TEST_F(Campaign, ALevelThatIsAskedForOverAPausedMapIsPlayedInItsOwnPlace)
 {
 	Campaigner game;
@@ -487,25 +530,29 @@ TEST_F(SavedGames, ADamagedOneIsShownAsDamagedAndChangesNothing)
 	}
 }
 
-TEST_F(SavedGames, AFullDiskIsToldAndTheOldOneStays)
+TEST_F(SavedGames, AFullDiskIsToldAndTheOldOneStaysUntilThereIsRoom)
 {
 	Campaigner game;
 	game.Begin();
 	game.PassCheckpoint();
-	const std::string save = ReadSave(), atSave = Campaigner::Describe();
+	const std::string save = ReadSave();
 	Fight(game);
 	{
 		const FullDisk full(100000);
 		game.PassCheckpoint();
 	}
+	const std::string atCheckpoint = Campaigner::Describe();
 	game.Wait(100);
 	EXPECT_EQ(gGameData->GetCheckpoint(), 3u);
 	EXPECT_EQ(game.GetMessage(), Translate("err_save_failed"));
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PAUSE_MENU);
-	EXPECT_FALSE(gGameData->SaveLastCheckpoint(Campaigner::PROFILE, 0)) << "nobody has that one any more";
 	EXPECT_TRUE(ReadSave() == save);
 	game.Run("app.pauserestckpt()");
-	EXPECT_EQ(Campaigner::Describe(), atSave);
+	EXPECT_EQ(Campaigner::Describe(), atCheckpoint);
+	Fight(game);
+	gDossier->KeepLastSave();
+	ASSERT_TRUE(gDossier->LoadGame());
+	EXPECT_EQ(Campaigner::Describe(), atCheckpoint);
 
 	// The old save is of another map, which a restart must not put into this one.
 	{
@@ -555,17 +602,16 @@ TEST_F(SavedGames, OneThatTheDiskCannotReadIsNotTakenForNone)
 
 	EXPECT_TRUE(gSaveLoadSystem->HasStartedGameForProfile(Campaigner::PROFILE)) << "or a new one would replace it";
 	EXPECT_EQ(gGameData->GetSaveStatus(Campaigner::PROFILE, 0), SaveStatus::Unreadable);
-	game.Run("app.pause()");
-	game.Wait(50);
-	game.Run("app.pauserestckpt()");
+	EXPECT_FALSE(game.app.CheckSavedGame(0));
 	EXPECT_EQ(game.GetMessage(), Translate("err_read_game"));
-	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_PAUSE_MENU);
+	game.Run("app.failrestckpt()");
+	EXPECT_EQ(Campaigner::Describe(), atCheckpoint) << "a restart needs no disk";
 
+	Fight(game);
 	std::filesystem::remove(GetSavePath());
 	std::filesystem::rename(aside, GetSavePath());
-	game.Run("app.pauserestckpt()");
-	game.Settle();
-	EXPECT_EQ(Campaigner::Describe(), atCheckpoint) << "the next try";
+	EXPECT_TRUE(gDossier->LoadGame()) << "the next try";
+	EXPECT_EQ(Campaigner::Describe(), atCheckpoint);
 }
 
 TEST_F(SavedGames, AHardcoreDeathIsForGood)
@@ -585,7 +631,7 @@ TEST_F(SavedGames, AHardcoreDeathIsForGood)
 	EXPECT_EQ(FindHandler<Field>("failrestart"), nullptr);
 	game.Run("app.failrestckpt(); app.restart()");
 	EXPECT_TRUE(game.app.IsPaused());
-	Confirm(game, "failquit", "pm_ask_quit");
+	Confirm(game, "failquit", "ask_host_leave");
 	EXPECT_EQ(game.app.GetAppMode(), eHALVECS_MAIN_MENU);
 
 	EXPECT_TRUE(gGameData->GameIsHardDead(Campaigner::PROFILE, 0));
