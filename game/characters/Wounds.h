@@ -108,7 +108,7 @@ private:
 	void ComputeCodeRecoil(int32_t bone, KRVECTOR3 point, KRVECTOR3 direction);
 
 	// WoundsFall.cpp
-	void GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacker, bool wasConscious);
+	void GoDown(uint32_t cause, KRVECTOR3 point, SkinnedCharacterNode *attacker, bool wasConscious);
 	void HandleDeath(SkinnedCharacterNode *killer);
 	void Recover();
 	void BeginNewLife();

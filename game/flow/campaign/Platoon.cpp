@@ -98,12 +98,13 @@ void Platoon::DrawMember(int32_t position, int32_t missionMark)
 	}
 }
 
-void Platoon::SetCriticalHalvecByID(int32_t position)
+void Platoon::SetCriticalHalvecByID(int32_t position, bool isLoss)
 {
 	PlatoonMember *member = GetHalvecByPosition(position);
 	if (!member)
 		return;
-	gGameData->NoteSquadLoss();
+	if (isLoss)
+		gGameData->NoteSquadLoss();
 	member->critical = true;
 }
 
