@@ -222,6 +222,7 @@ private:
 
 	// GameDataProgress.cpp
 	bool IsLastMapOfLevel() const;
+	bool IsLost() const;
 	bool CanSquadGoOn() const;
 	void AnnounceEndOfLevel();
 	void CompleteMap();
@@ -298,12 +299,12 @@ private:
 	bool m_bGameCompleted = false;
 	bool m_bHardDead = false;
 
-	int32_t m_nSaveSlot = -1;
 	Playing m_Playing = Playing::Campaign;
 	std::string m_sLastSave;      // as its file holds it; empty before the first one
 	bool m_bMapSaved = false;     // it is of this very map
 	bool m_bKept = false;         // and in the profile's file
 	std::string m_sSceneSnapshot; // of the map's start, for all its saves; empty when there is none
+	int32_t m_nSaveSlot = -1;
 	bool m_bAfterActionSave = false;
 	bool m_bRestoring = false;
 	// When the two snapshots were taken, on the clock of this run

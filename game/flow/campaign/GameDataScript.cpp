@@ -59,7 +59,7 @@ int32_t GameData::HandleCommand(const char *word, Variable **arguments, int32_t 
 	    {"check", ANY,
 	     [](auto &game, Arguments in)
 	     {
-		     if (game.CanSquadGoOn())
+		     if (!game.IsLost())
 			     game.GoToCheckpoint(in.Unsigned(0));
 	     }},
 	    {"post", ANY, [](auto &game, Arguments) { game.PostAndPlayCheckpointDescription(); }},
