@@ -167,6 +167,7 @@ private:
 	bool m_bSpawned = false;
 	bool m_bAlive = false;        // what it has made is in play
 	bool m_bReplacesDead = false; // from its checkpoint on
+	bool m_bCounted = false;      // who comes next had come before the save that he comes back from
 	int32_t m_nPathPoint = -1;
 	int32_t m_nWarpSpawns = 0; // vehicles of a convoy that are still to come
 

@@ -20,6 +20,7 @@
 #include "game/weapons/WeaponNode.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -223,8 +224,7 @@ void Spawner::Enlist(SkinnedCharacterNode &character)
 	if (m_Spawn.nTeam == NO_TEAM && gCharacterManager->GetCharacterType(m_nProfile) == CHARACTER_TYPE_HALVEC)
 		m_Spawn.nTeam = PLAYER_TEAM;
 	character.SetTeam(m_Spawn.nTeam, m_Spawn.nSlot);
-	const bool counted = m_nSavedState == SAVED_IN_PLAY; // before the save that he comes back from
-	if (!counted && character.GetTeam() && character.GetTeam()->IsOn(SIDE_CIVILIAN))
+	if (!std::exchange(m_bCounted, false) && character.GetTeam() && character.GetTeam()->IsOn(SIDE_CIVILIAN))
 		++gGameData->GetLevelCounts().civiliansSpawned;
 	if (const PlayerStats *carried = GetCarriedState())
 		character.GetWounds().SetCarriedHealth(carried->carriedHealth);

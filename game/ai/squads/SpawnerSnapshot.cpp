@@ -92,6 +92,7 @@ void Spawner::ListCharacter(Record &record)
 	delete GetCharacter();
 	for (const Handle<SkinnedCharacterNode> &replaced : std::exchange(m_Replaced, {}))
 		delete replaced.Get();
+	m_bCounted = m_bSpawned || state == SAVED_IN_PLAY;
 	m_bSpawned = m_bAlive = false;
 	m_nSavedState = record.HasFailed() ? SAVED_NOTHING : state;
 	if (m_nSavedState == SAVED_IN_PLAY && (IsScripted() || m_Settings.nShape != SHAPE_NONE))

@@ -235,18 +235,22 @@ TEST_F(SquadInTheYard, MotivatingWorksAtEachCheckpointAsAtTheFirst)
 
 TEST_F(SquadInTheYard, ACivilianWhoIsPutBackByARestartIsCountedOnce)
 {
-	SpawnYard game;
-	Spawner &spawner = *FindHandler<Spawner>("spawnbandit1");
-	spawner.m_Settings.dwCheckpoint = 0;
-	spawner.m_Spawn.nTeam = 30;
-	spawner.CheckSpawn();
-	game.EnterCheckpoint();
-	ASSERT_EQ(gGameData->GetLevelCounts().civiliansSpawned, 1u);
+	for (const uint32_t checkpoint : {0, 1}) // of all, and of the first, which begins anew
+	{
+		SpawnYard game;
+		Spawner &spawner = *FindHandler<Spawner>("spawnbandit1");
+		spawner.m_Settings.dwCheckpoint = checkpoint;
+		spawner.m_Spawn.nTeam = 30;
+		spawner.CheckSpawn();
+		gGameData->DeleteSceneSnapshot();
+		gDossier->SaveGame();
+		ASSERT_EQ(gGameData->GetLevelCounts().civiliansSpawned, 1u);
 
-	ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
-	game.Wait(100);
-	ASSERT_NE(Find("bandit1"), nullptr);
-	EXPECT_EQ(gGameData->GetLevelCounts().civiliansSpawned, 1u);
+		ASSERT_TRUE(gGameData->SnapRestart(RESTART_MAP));
+		game.Wait(100);
+		ASSERT_NE(Find("bandit1"), nullptr);
+		EXPECT_EQ(gGameData->GetLevelCounts().civiliansSpawned, 1u);
+	}
 }
 
 TEST_F(SquadInTheYard, WhoHasGivenUpKneelsAgainAfterARestartAndIsCountedOnce)
