@@ -247,8 +247,14 @@ CarriedGear Arms::GetCarriedGear() const
 		gear.ammoHashes[type] = AmmoManager::GetNameCode(type);
 	}
 	gear.medKits = m_nMedKits;
+	for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY})
+		if (const WeaponNode *gun = GetWeapon(slot))
+			gear.gunRates[slot] = static_cast<uint8_t>(gun->GetMode(0).dwRate);
+	gear.nightVision = m_Man.GetOptics().IsNightVisionOn();
 
-	const WeaponNode *held = GetEquippedWeapon() ? GetEquippedWeapon() : GetPrimaryWeapon();
+	// On a ladder and at a mounted gun his hands are empty.
+	const WeaponNode *last = m_Weapons.m_pLastWeapon ? m_Weapons.m_pLastWeapon.Get() : GetPrimaryWeapon();
+	const WeaponNode *held = GetEquippedWeapon() ? GetEquippedWeapon() : last;
 	const bool holdsGun = held && !held->IsGrenade();
 	gear.slotInHand = FindSlot(held);
 	gear.fireMode = holdsGun ? held->GetFireMode() : 0;

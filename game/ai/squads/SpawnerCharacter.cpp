@@ -63,8 +63,11 @@ void LoadCarriedRounds(SkinnedCharacterNode &character, const CarriedGear &gear)
 {
 	for (const WeaponSlot slot : {SLOT_PRIMARY, SLOT_SECONDARY})
 		if (WeaponNode *gun = character.GetArms().GetWeapon(slot))
+		{
 			for (int32_t mode = 0; mode < std::min<int32_t>(gun->GetNumFireModes(), 2); ++mode)
 				gun->SetRoundsInClip(mode, gear.guns[slot].rounds[mode]);
+			gun->SetRateOfFire(gear.gunRates[slot]);
+		}
 
 	// Some types share their four letters, so the place in the list counts first.
 	for (int32_t index = 0; index < std::ssize(gear.reserve); ++index)
@@ -74,6 +77,10 @@ void LoadCarriedRounds(SkinnedCharacterNode &character, const CarriedGear &gear)
 		    code == AmmoManager::GetNameCode(index) ? index : gAmmoManager->GetAmmoTypeIndexByHash(code),
 		    gear.reserve[index]);
 	}
+	for (const WeaponSlot slot : {SLOT_FRAG, SLOT_SMOKE}) // the one that is ready is no spare one
+		if (WeaponNode *grenade = character.GetArms().GetWeapon(slot))
+			grenade->SetRoundsInClip(0, gear.grenades[slot - SLOT_FRAG] -
+			                                character.GetArms().GetAmmunition().Get(grenade->GetAmmoType()));
 }
 
 void TakeUpAsCarried(SkinnedCharacterNode &character, const CarriedGear &gear)
@@ -189,6 +196,9 @@ SkinnedCharacterNode *Spawner::CreateSpawnCharacter(bool now)
 		ShowCharacter(*character);
 	if (character->IsPlayer())
 		HandToPlayer(*character);
+	if (const PlayerStats *carried = GetCarriedState();
+	    carried && carried->gear.nightVision && !character->GetOptics().IsNightVisionOn())
+		character->GetOptics().InputToggleNightVision(); // which needs his view
 	character->UpdateNodeTime(gTimeManager->GetGameTime());
 	character->Refresh(gTimeManager->GetGameTime());
 	if (!shown)
@@ -249,8 +259,8 @@ void Spawner::Outfit(SkinnedCharacterNode &character) const
 		const CarriedGear &gear = carried->gear;
 		loadout.nPrimary = gear.guns[CarriedGear::PRIMARY].code;
 		loadout.nSecondary = gear.guns[CarriedGear::SECONDARY].code;
-		loadout.nFragGrenades = gear.grenades[0];
-		loadout.nSmokeGrenades = gear.grenades[1];
+		loadout.nFragGrenades = std::max(loadout.nFragGrenades, gear.grenades[0]); // he may find new ones
+		loadout.nSmokeGrenades = std::max(loadout.nSmokeGrenades, gear.grenades[1]);
 		HandOutWeapons(character, loadout);
 		LoadCarriedRounds(character, gear);
 		TakeUpAsCarried(character, gear);

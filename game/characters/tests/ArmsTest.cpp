@@ -512,4 +512,8 @@ TEST_F(ArmedMan, HeCarriesHisGearIntoTheNextMap)
 	gear = player.GetArms().GetCarriedGear();
 	EXPECT_EQ(gear.slotInHand, CarriedGear::SMOKE);
 	EXPECT_EQ(gear.lastGun, CarriedGear::SECONDARY);
+
+	Do(player, COMMAND_EQUIP_ALT_RIFLE);
+	player.GetArms().PutAway(); // for a ladder
+	EXPECT_EQ(player.GetArms().GetCarriedGear().slotInHand, CarriedGear::SECONDARY);
 }

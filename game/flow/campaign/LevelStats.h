@@ -70,6 +70,9 @@ struct CarriedGear
 	int32_t slotInHand = PRIMARY;
 	int32_t fireMode = 0; // of the weapon in hand
 	int32_t rateOfFire = 0;
+	// Older games have neither.
+	std::array<uint8_t, 2> gunRates = {}; // of fire, by slot; 0 for the usual one
+	bool nightVision = false;             // is on
 };
 
 // One player's part of a level.

@@ -92,8 +92,8 @@ void ListGear(Record &record, CarriedGear &gear)
 {
 	auto &[primary, secondary] = gear.guns;
 	record.BigEndian(primary.code, secondary.code, primary.rounds, secondary.rounds, gear.grenades, gear.reserve,
-	                 gear.ammoHashes, gear.medKits, Padding(4), gear.lastGun, gear.slotInHand, gear.fireMode,
-	                 gear.rateOfFire, FixedText(primary.name, LONG_NAME_SIZE),
+	                 gear.ammoHashes, gear.medKits, gear.gunRates, gear.nightVision, Padding(1), gear.lastGun,
+	                 gear.slotInHand, gear.fireMode, gear.rateOfFire, FixedText(primary.name, LONG_NAME_SIZE),
 	                 FixedText(secondary.name, LONG_NAME_SIZE));
 	for (const CarriedGear::Gun &gun : gear.guns)
 		DemandWithin(record, gun.code, 0, WEAPON_TYPES - 1);

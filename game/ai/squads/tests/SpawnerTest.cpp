@@ -39,9 +39,11 @@ std::string DescribeSquad()
 		text << '\n' << member->GetName() << " holds " << member->GetArms().GetEquippedWeaponType();
 		for (const WeaponNode *gun : {member->GetArms().GetPrimaryWeapon(), member->GetArms().GetSecondaryWeapon()})
 			if (gun)
-				text << ' ' << WeaponManager::GetTypeName(gun->GetWeaponType()) << ' ' << gun->GetRoundsInClip();
-		text << " grenades " << member->GetArms().CountGrenades(SLOT_FRAG)
-		     << member->GetArms().CountGrenades(SLOT_SMOKE) << " spare";
+				text << ' ' << WeaponManager::GetTypeName(gun->GetWeaponType()) << ' ' << gun->GetRoundsInClip()
+				     << " rate " << gun->GetMode(0).dwRate;
+		text << " goggles " << member->GetOptics().IsNightVisionOn() << " can take frags "
+		     << (member->GetArms().GetFragGrenade() != nullptr) << " grenades "
+		     << member->GetArms().CountGrenades(SLOT_FRAG) << member->GetArms().CountGrenades(SLOT_SMOKE) << " spare";
 		for (const int32_t rounds : member->GetArms().GetAmmunition().m_anAmmo)
 			text << ' ' << rounds;
 	}
@@ -62,7 +64,11 @@ struct SpawnYard : Campaigner
 	static void WearOutSquad()
 	{
 		Member(0).GetArms().GetPrimaryWeapon()->SetRoundsInClip(0, 7);
+		Member(0).GetArms().GetPrimaryWeapon()->SetRateOfFire(ROF_BURST);
 		Member(0).GetArms().GetAmmunition().Set(AMMO_M16, 11);
+		Member(0).GetArms().GetAmmunition().Set(AMMO_FRAG_GRENADE, 0);
+		Member(0).GetArms().GetFragGrenade()->SetRoundsInClip(0, 0);
+		Member(0).GetOptics().InputToggleNightVision();
 		Member(0).GetArms().ForceEquippedWeaponSlotNumber(FORCE_SECONDARY);
 		Member(2).GetArms().GetAmmunition().Set(AMMO_M203, 1);
 		for (const int32_t slot : {FORCE_SECONDARY, FORCE_LAUNCHER}) // from his rifle, which is in his hands already
