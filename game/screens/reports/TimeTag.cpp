@@ -63,6 +63,17 @@ const EventLook *FindLook(int32_t event)
 	return found == std::end(LOOKS) ? nullptr : found;
 }
 
+// A mate's as he is called, also when another has his place by now
+std::string GetShownName(const std::string &name)
+{
+	const Platoon &platoon = gGameData->GetPlatoon();
+	for (uint32_t index = 0; index < platoon.GetCount(); ++index)
+		if (const PlatoonMember *member = platoon.GetMember(index);
+		    StringCompare(member->name.c_str(), name.c_str(), true) == 0)
+			return member->displayName;
+	return name;
+}
+
 std::string Describe(int32_t number)
 {
 	const EventLook *look = FindLook(number);
@@ -70,8 +81,7 @@ std::string Describe(int32_t number)
 		return "";
 	const TimeTagEvent &event = gGameData->GetTimeTagEvent(number);
 	const std::string player = gDossier->GetProfileName();
-	const PlatoonMember *mate = gGameData->GetPlatoon().GetRealName(event.name.c_str());
-	const std::string subject = mate ? mate->displayName : event.name;
+	const std::string subject = GetShownName(event.name);
 	const auto seconds = static_cast<int32_t>(event.time / 1000);
 	const std::string words = FillText(look->words, {look->first == EventLook::PLAYER ? player : subject, player});
 	return words + StrFormat(" - %02d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
