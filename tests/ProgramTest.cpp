@@ -48,7 +48,13 @@ TEST(Program, WithoutOpenGLThereIsOneClearLine)
 
 TEST(Program, ASecondGameLeavesTheSavesOfTheFirstAlone)
 {
-	const auto [status, output] = RunProgram(""); // with our own save folder
-	EXPECT_EQ(status, 1);
-	EXPECT_TRUE(output.starts_with("The game is running already")) << output;
+	const std::filesystem::path own = getenv("HALVECS_SAVE"), linked = MakeTemporaryFolder();
+	std::filesystem::create_directory_symlink(own / "data", linked / "data");
+	for (const std::filesystem::path &folder : {own, linked})
+	{
+		const auto [status, output] = RunProgram("HALVECS_SAVE='" + folder.string() + "'");
+		EXPECT_EQ(status, 1);
+		EXPECT_TRUE(output.starts_with("The game is running already")) << output;
+	}
+	std::filesystem::remove_all(linked);
 }

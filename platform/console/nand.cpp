@@ -131,12 +131,11 @@ void CopyContents(const char *path, NANDFileInfo *copy)
 
 // A second game would clear away what the first is writing. The lock ends with the process, however that ends. False
 // only when another one holds it: a file system without locks must not keep the player out.
-bool LockSaveFolder()
+bool Lock(const std::string &path, int &folder)
 {
-	static int folder = -1;
 	if (folder >= 0)
 		close(folder);
-	folder = open(s_sRoot.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+	folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
 	return folder < 0 || flock(folder, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
@@ -215,14 +214,19 @@ std::string NANDInit()
 	s_sCurrent = HOME;
 	std::error_code ignored;
 	std::filesystem::create_directories(s_sRoot, ignored);
-	if (!LockSaveFolder())
-		return "The game is running already, with its saves in " + s_sRoot + " (HALVECS_SAVE names another folder)";
+	static int root = -1, home = -1; // which several folders may share by a link
+	const std::string isRunning =
+	    "The game is running already, with its saves in " + s_sRoot + " (HALVECS_SAVE names another folder)";
+	if (!Lock(s_sRoot, root))
+		return isRunning;
 	if (const std::string problem = PrepareRoot(); !problem.empty())
 	{
 		if (!UseStandIn())
 			return problem;
 		std::fprintf(stderr, "%s\n", problem.c_str());
 	}
+	if (!Lock(s_sHome, home))
+		return isRunning;
 	RemoveDrafts();
 	return "";
 }
