@@ -265,7 +265,7 @@ void GroundVehicleNode::UpdateCombat(KRAbsoluteTime now)
 		}
 		else if (IsSeated(mount) && SeesTarget(*mount.pGunner.Get()))
 			m_Crew.bSeesTarget = true;
-	if (!HasGunner())
+	if (!HasGunner() && m_Crew.bUsable)
 		CallForGunner(now);
 }
 

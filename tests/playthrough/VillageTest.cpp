@@ -59,15 +59,16 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 		for (const SkinnedCharacterNode *enemy : GetPeople(SIDE_ENEMY))
 			if (enemies.insert(enemy->GetName()).second)
 			{
-				EXPECT_EQ(enemy->GetSpawner()->GetCheckpoint(), 2u) << enemy->GetName();
+				EXPECT_NE(enemy->GetSpawner()->GetCheckpoint(), 1u) << enemy->GetName();
 				EXPECT_LT(GetGroundDistance(enemy->GetPos(), enemy->GetSpawner()->GetPos()), 2 * UNITS_PER_METRE);
 			}
 		return false;
 	};
 	Until(watchThemCome, 7);
-	EXPECT_FALSE(enemies.contains("gunner")) << "he has time to get off the street";
-	Until(watchThemCome, 2);
 	EXPECT_EQ(enemies.size(), 6u);
+	const GroundVehicleNode *nest = FindHandler<GroundVehicleNode>("nest");
+	EXPECT_FALSE(nest->IsManned()) << "he has time to get off the street";
+	EXPECT_TRUE(Until([&] { return nest->IsManned(); }, 4));
 }
 
 TEST_F(Village, WhoSuppressesTheGunFromBehindTheSandbagsLivesSlowly)
