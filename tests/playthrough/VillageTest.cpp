@@ -71,6 +71,31 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 	EXPECT_TRUE(Until([&] { return nest->IsManned(); }, 4));
 }
 
+TEST_F(Village, WhoRunsAheadFindsTheSquaresMenAndIsToldWhatIsLeftSlowly)
+{
+	ASSERT_TRUE(Enter("village"));
+	for (SkinnedCharacterNode *member : gSides->GetLocalTeam().GetMembers())
+		member->GetWounds().BeAGod(true);
+	Tap(Control::FollowOrHold); // the others stay, and hold their fire
+	Tap(Control::OpenOrHoldFire);
+	ASSERT_TRUE(WalkTo(30, 17.5f) && WalkTo(41, 17.5f));
+	for (const char *name : {"gunner", "guard1", "corporal", "marksman"})
+		EXPECT_TRUE(Find(name)) << name;
+	gCommander->ParseCommandLine("gunner.die()");
+	ASSERT_TRUE(WalkTo(30, 17.5f));
+	gCommander->ParseCommandLine("patrol1.die(); patrol2.die(); patrol3.die()");
+	ASSERT_TRUE(Until(HasPassed(1), 10));
+	EXPECT_TRUE(Until(IsTold("village_silent"), 1)) << "he has done that already";
+	Pause(5);
+
+	gCommander->ParseCommandLine("app.failrestckpt()");
+	Pause(1);
+	ASSERT_TRUE(IsPlaying());
+	EXPECT_FALSE(Find("gunner"));
+	EXPECT_TRUE(Find("guard1"));
+	EXPECT_TRUE(IsTold("village_silent")());
+}
+
 TEST_F(Village, WhoSuppressesTheGunFromBehindTheSandbagsLivesSlowly)
 {
 	ASSERT_TRUE(Enter("village", GetSetting("ROUTE_SEED", 2), GetSetting("ROUTE_DIFFICULTY", DIFFICULTY_HALVEC)));
