@@ -167,25 +167,28 @@ TEST(TacticEngage, WhomTheyCannotGetAtTheyHuntAsFarAsTheGroundGoes)
 
 TEST(TacticEngage, UnderHeavyFireHeDoesNotGoBackToTheCoverThatHeHasLeft)
 {
-	Duel duel({LOW_WALL});
-	duel.AddCover({0, 442, 0}, -90, COVER_POP_UP | COVER_CROUCH);
-	SkinnedCharacterNode &foe = duel.AddFoe({50, 520, 0}, TACTIC_DEFENSIVE);
-	SkinnedCharacterNode &shooter = duel.AddFighter("shooter", {0, -60, 0}, 90, TACTIC_STAY_PUT, 1);
-	foe.GetWounds().BeAGod(true);
-	shooter.GetWounds().BeAGod(true);
-	duel.Reveal(foe);
-	ASSERT_TRUE(duel.RunUntil([&] { return foe.GetAI()->GetTactic()->IsInCover(); }, 10));
-	int changes = 0;
-	for (int frame = 0; frame < 5 * 60; ++frame)
+	for (const uint32_t stance : {TACTIC_DEFENSIVE, TACTIC_CAUTIOUS})
 	{
-		const CoverPoint *before = foe.GetCoverPoint();
-		foe.AddShotStress(1);
-		shooter.GetAI()->SenseTarget(foe, shooter.GetAI()->GetNow(), 1);
-		foe.GetAI()->SenseTarget(shooter, foe.GetAI()->GetNow(), 1);
-		duel.Step();
-		changes += foe.GetCoverPoint() != before;
+		Duel duel({LOW_WALL});
+		duel.AddCover({0, 442, 0}, -90, COVER_POP_UP | COVER_CROUCH);
+		SkinnedCharacterNode &foe = duel.AddFoe({50, 520, 0}, stance);
+		SkinnedCharacterNode &shooter = duel.AddFighter("shooter", {0, -60, 0}, 90, TACTIC_STAY_PUT, 1);
+		foe.GetWounds().BeAGod(true);
+		shooter.GetWounds().BeAGod(true);
+		duel.Reveal(foe);
+		ASSERT_TRUE(duel.RunUntil([&] { return foe.GetAI()->GetTactic()->IsInCover(); }, 10));
+		int changes = 0;
+		for (int frame = 0; frame < 5 * 60; ++frame)
+		{
+			const CoverPoint *before = foe.GetCoverPoint();
+			foe.AddShotStress(1);
+			shooter.GetAI()->SenseTarget(foe, shooter.GetAI()->GetNow(), 1);
+			foe.GetAI()->SenseTarget(shooter, foe.GetAI()->GetNow(), 1);
+			duel.Step();
+			changes += foe.GetCoverPoint() != before;
+		}
+		EXPECT_EQ(changes, 1) << stance;
 	}
-	EXPECT_EQ(changes, 1);
 }
 
 TEST(TacticEngage, HeGoesPastAComradeWhoStandsInHisLineOfFire)
