@@ -191,6 +191,23 @@ TEST(TacticEngage, UnderHeavyFireHeDoesNotGoBackToTheCoverThatHeHasLeft)
 	}
 }
 
+TEST(TacticEngage, TheCoverThatOneHasLeftUnderFireIsFreeForAnother)
+{
+	Duel duel({LOW_WALL});
+	CoverPoint &cover = duel.AddCover({0, 442, 0}, -90, COVER_POP_UP | COVER_CROUCH);
+	SkinnedCharacterNode &shaken = duel.AddFoe({-300, 520, 0}, TACTIC_STAY_PUT, "shaken");
+	SkinnedCharacterNode &comrade = duel.AddFoe({50, 520, 0}, TACTIC_DEFENSIVE);
+	shaken.SelectCoverPoint(&cover);
+	shaken.GetAI()->AbandonCover();
+	const auto takesIt = [&]
+	{
+		shaken.AddShotStress(1);
+		duel.Reveal(comrade);
+		return comrade.GetCoverPoint() == &cover;
+	};
+	EXPECT_TRUE(duel.RunUntil(takesIt, 3));
+}
+
 TEST(TacticEngage, HeGoesPastAComradeWhoStandsInHisLineOfFire)
 {
 	for (const bool hasCover : {false, true})
