@@ -341,6 +341,9 @@ std::optional<int32_t> SkinnedCharacterNode::Words::RunLevelWord(Man &self, cons
 	     [](Man &man, Arguments)
 	     { man.TakeDamage(DEADLY_DAMAGE, DAMAGE_FATE, man.GetPos(), nullptr, Attachment::NO_BONE, false); }},
 	    {Whole("sethealth"), Exactly(1), [](Man &man, Arguments in) { man.GetWounds().SetHealthLevel(in.Integer(0)); }},
+	    {Whole("kneels"), ANY, // with his hands up, and waits to be bound
+	     [](Man &man, Arguments in)
+	     { in.Answer(man.GetAnimState().IsSurrendering() && !man.GetAnimState().IsRestrained()); }},
 	    {"delete", ANY, CALL<Delete>},
 	    {Whole("invalid"), ANY, CALL<LeaveOperationArea>},
 	    {Whole("invisible"), ANY, [](Man &man, Arguments) { man.m_bInvisible = true; }},

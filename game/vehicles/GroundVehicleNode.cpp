@@ -256,6 +256,7 @@ int32_t GroundVehicleNode::HandleCommand(const char *word, Variable **arguments,
 {
 	using Vehicle = GroundVehicleNode;
 	static constexpr Word<Vehicle> WORDS[] = {
+	    {"active", ANY, [](Vehicle &vehicle, Arguments in) { in.Answer(vehicle.IsStrikeAvailable()); }},
 	    {"camo", Exactly(4),
 	     [](Vehicle &vehicle, Arguments in)
 	     {
@@ -269,6 +270,7 @@ int32_t GroundVehicleNode::HandleCommand(const char *word, Variable **arguments,
 	     [](Vehicle &vehicle, Arguments) {
 		     vehicle.TakeDamage(FATAL_DAMAGE, DAMAGE_FATE, {1, 0, 0}, nullptr, -1, false);
 	     }},
+	    {"manned", ANY, [](Vehicle &vehicle, Arguments in) { in.Answer(vehicle.IsManned()); }},
 	    {"rend", ANY, [](Vehicle &vehicle, Arguments) { vehicle.m_bShowsDynamics = !vehicle.m_bShowsDynamics; }},
 	    {"renz", AtLeast(1),
 	     [](Vehicle &vehicle, Arguments in) { vehicle.m_File.dynamics.m_Chassis.fRenderZOffset = in.Number(0); }},
