@@ -3,6 +3,7 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/foundation/Random.h"
 #include "engine/scene/level/Environment.h"
+#include "engine/scene/level/KRSceneContainer.h"
 #include "engine/scene/nodes/LadderNode.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/navigation/ObstacleSpace.h"
@@ -92,6 +93,21 @@ std::optional<KRVECTOR3> FindFreeGround(const SkinnedCharacterNode &man, const O
 				return place;
 		}
 	return {};
+}
+// Whoever has been pushed off a tower may have fallen in behind its ladder, from where he gets out only over the rungs.
+const Node *FindLadderBefore(const SkinnedCharacterNode &man)
+{
+	constexpr float IN_TOUCH = 40;
+	const Node *ladder = nullptr;
+	man.GetScene()->ForEachNode(
+	    [&](const Node &node)
+	    {
+		    const KRVECTOR3 offset = man.GetFloatBoneWorldPos() - node.GetPos();
+		    if (node.IsNodeOfType(NODECLASS_LADDER) && Length(offset) < IN_TOUCH &&
+		        Dot(offset, node.GetTransform().GetRow(1)) > 0) // which climbers face
+			    ladder = &node;
+	    });
+	return ladder;
 }
 } // namespace
 
@@ -196,7 +212,9 @@ void HalvecsAI::StartAfresh()
 	if (!m_Walk.m_bMovingToDestination)
 		return;
 	SendIdlersAhead(*this);
-	if (const auto place = FindFreeGround(*m_pCharacter, gObstacleManager->GetSpace(m_Walk.m_lSpaceID)))
+	if (const Node *ladder = FindLadderBefore(*m_pCharacter))
+		m_pCharacter->ExecuteCommand(COMMAND_GET_ON_LADDER, ladder->GetName());
+	else if (const auto place = FindFreeGround(*m_pCharacter, gObstacleManager->GetSpace(m_Walk.m_lSpaceID)))
 	{
 		m_Walk.m_PathPoint = {nullptr, *place, m_Walk.m_lSpaceID, PathPointKind::EndOfDetour};
 		m_Walk.m_aPath = {m_Walk.m_PathPoint};

@@ -86,7 +86,8 @@ std::string FindStragglers()
 {
 	std::string found;
 	for (const SkinnedCharacterNode *mate : gSides->GetLocalTeam().GetMembers())
-		if (const KRVECTOR3 feet = ScriptedPlayer::Feet(*mate); ScriptedPlayer::GetDistanceTo(feet) > FOLLOWING_DISTANCE)
+		if (const KRVECTOR3 feet = ScriptedPlayer::Feet(*mate);
+		    ScriptedPlayer::GetDistanceTo(feet) > FOLLOWING_DISTANCE)
 			found += std::to_string(mate->GetTeamMember()) + " at " + std::to_string(feet.x) + " " +
 			         std::to_string(feet.y) + " in " + mate->GetAI()->GetTactic()->GetString() + "\n";
 	return found;
@@ -139,5 +140,8 @@ TEST_F(GameTest, TheSquadFollowsUpALadderAndDownAgainSlowly)
 		he.Pause(RandomBetween(15, 25));
 		ASSERT_TRUE(he.WalkTo(9.25f, 23.2f) && he.Climb({9.9f, 23.2f, 5.5f}, Control::Backward));
 		Lead(he, {{25, 10, 0}});
+		gSides->GetLocalTeam().GetMember(1)->SetPos(KRVECTOR3{9.32f, 22.8f, 0.9f} *
+		                                            UNITS_PER_METRE); // behind the ladder
+		Lead(he, {{25, 8, 0}});
 	}
 }
