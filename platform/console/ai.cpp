@@ -10,6 +10,7 @@
 #include <cmath>
 #include <cstdio>
 #include <mutex>
+#include <utility>
 
 namespace
 {
@@ -61,6 +62,7 @@ struct OpenStream
 };
 
 OpenStream gStream;
+float gLastTones[2 * AI_FRAME] = {}; // of a stream that was cut off
 
 void AddStream(float *out)
 {
@@ -87,6 +89,8 @@ void MixFrame()
 	float pairs[2 * AI_FRAME] = {};
 	AXMixVoices(pairs);
 	AddStream(pairs);
+	for (uint32_t i = 0; i < 2 * AI_FRAME; ++i)
+		pairs[i] += std::exchange(gLastTones[i], 0.0f);
 	if (gMono)
 		for (uint32_t i = 0; i < 2 * AI_FRAME; i += 2)
 			pairs[i] = pairs[i + 1] = (pairs[i] + pairs[i + 1]) / 2;
@@ -184,5 +188,9 @@ void AIMix(int16_t *pairs, uint32_t count)
 void AISetStreamCallback(AIStreamCallback callback, uint32_t rate)
 {
 	const AILock lock;
+	// Without a last frame that fades out, a film that is skipped would end with a click.
+	AddStream(gLastTones);
+	for (uint32_t i = 0; i < 2 * AI_FRAME; ++i)
+		gLastTones[i] *= 1 - static_cast<float>(i) / (2 * AI_FRAME);
 	gStream = {callback, rate};
 }

@@ -184,6 +184,12 @@ TEST_F(Cinema, FadesItsSound)
 	EXPECT_NEAR(m_nLoudness, 16000 * 0.75 * 0.75, 800);
 	Refresh(6);
 	EXPECT_NEAR(m_nLoudness, 16000 * 0.5 * 0.5, 100);
+
+	m_Player.DisposeOfMediaObjects(); // skipped
+	int16_t pairs[2 * REFRESH];
+	AIMix(pairs, REFRESH);
+	for (uint32_t i = 2; i < 2 * REFRESH; ++i)
+		ASSERT_LT(pairs[i - 2] - pairs[i], 1000) << "it ends with a click";
 }
 
 // What is whole is shown.
