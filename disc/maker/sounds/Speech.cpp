@@ -11,6 +11,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <functional>
 #include <map>
 
 namespace
@@ -180,12 +181,26 @@ std::map<Utterance, Wave> Record(const Script &script, DiscWriter &disc)
 	return takes;
 }
 
+// How loud its loud moments are. By its peak alone, a line would be as much softer as its hardest consonant is harder.
+float GetLoudness(const Wave &voice)
+{
+	constexpr float LOUD_SHARE = 0.02f;
+	const float silence = GetPeak(voice) / 100;
+	Wave heard;
+	for (const float sample : voice)
+		if (std::fabs(sample) > silence)
+			heard.push_back(std::fabs(sample));
+	const auto loud = heard.begin() + ptrdiff_t(LOUD_SHARE * float(heard.size()));
+	std::ranges::nth_element(heard, loud, std::greater());
+	return heard.empty() ? 1 : *loud;
+}
+
 // A raised voice is denser and brighter than a reading one, and carries through gunfire.
 Wave Shouted(const Wave &voice)
 {
 	Wave bright = HighPass(voice, 130);
 	Add(bright, HighPass(voice, 1800), 0, 1.2f);
-	return Drive(bright, 2.5f / GetPeak(bright));
+	return Drive(bright, 1.1f / GetLoudness(bright));
 }
 
 // What the loudspeaker of a small radio leaves of a voice. The game plays the radio 10 dB down, so it is pressed as
