@@ -109,17 +109,19 @@ bool HalvecsAI::IsHidingInCover() const
 
 void HalvecsAI::AbandonCover()
 {
-	m_Nerves.m_AbandonedCover.insert(m_pCharacter->GetCoverPoint());
-	gCoverPointManager->SetExcludedCoverPoints(m_Nerves.m_AbandonedCover);
+	const CoverPoint *cover = m_pCharacter->GetCoverPoint();
+	gCoverPointManager->SetExcludedCoverPoint(cover);
+	m_Nerves.m_AbandonedCover.insert(cover);
+	StayOutOfAbandonedCover();
 	m_pCharacter->UnselectCover();
 }
 
 // One who is shot out of his cover still lies beside it and would find it first, so he has to be calm again.
 void HalvecsAI::StayOutOfAbandonedCover()
 {
-	gCoverPointManager->SetExcludedCoverPoints(m_Nerves.m_AbandonedCover);
-	if (m_pCharacter->GetWounds().GetShotStress() <= GetStressThreshold())
+	if (m_pCharacter->GetWounds().GetShotStress() <= std::min(GetStressThreshold(), SHAKEN_OUT_OF_COVER))
 		m_Nerves.m_AbandonedCover.clear();
+	gCoverPointManager->SetShunnedCoverPoints(m_Nerves.m_AbandonedCover);
 }
 
 void HalvecsAI::FeelAimedAt(float seconds)

@@ -95,9 +95,8 @@ void TacticEngage::FightSureTarget(KRAbsoluteTime now, KRVECTOR3 enemy)
 
 void TacticEngage::FightCautiously(KRAbsoluteTime now, KRVECTOR3 enemy)
 {
-	constexpr uint32_t FAR_ENOUGH = COVER_SEARCH_KEEP_AWAY | COVER_SEARCH_KEEP_EXCLUDED;
 	const float distance = GetCautiousDistance();
-	if (CoverPoint *far = FindCoverFrom(enemy, BuildEnemyPositionArray(), FAR_ENOUGH, distance))
+	if (CoverPoint *far = FindCoverFrom(enemy, BuildEnemyPositionArray(), COVER_SEARCH_KEEP_AWAY, distance))
 	{
 		TakeCoverPoint(*far);
 		m_sStatus = StrFormat(" MaintDist=%f", distance);

@@ -41,7 +41,8 @@ CoverPointManager::~CoverPointManager()
 
 void CoverPointManager::Cleanup()
 {
-	m_Excluded.clear();
+	m_pExcluded = nullptr;
+	m_Shunned.clear();
 	m_aCandidates.clear();
 	m_Points.Clear();
 }

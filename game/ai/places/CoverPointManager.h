@@ -83,8 +83,9 @@ public:
 	CoverPoint *GetNearestCoverPointFromPosition(KRVECTOR3 position, const KRSceneContainer *scene, KRVECTOR3 threat,
 	                                             uint32_t flags, std::span<const KRVECTOR3> threats, KRVECTOR3 centre,
 	                                             float radius);
-	void SetExcludedCoverPoint(const CoverPoint *point) { m_Excluded = {point}; } // until one of the two has run
-	void SetExcludedCoverPoints(const std::set<const CoverPoint *> &points) { m_Excluded = points; }
+	void SetExcludedCoverPoint(const CoverPoint *point) { m_pExcluded = point; } // until one of the two has run
+	// None of the searches finds these. Each brain sets its own before it thinks.
+	void SetShunnedCoverPoints(const std::set<const CoverPoint *> &points) { m_Shunned = points; }
 
 	static bool CanSelectCover(const CoverPoint &point, KRVECTOR3 requester, KRVECTOR3 threat);
 	static bool ThreatInCoverCone(const CoverPoint &point, KRVECTOR3 threat);
@@ -145,7 +146,8 @@ private:
 	CoverPoint *GetBestCandidate() const;
 
 	PointTable<CoverPoint> m_Points;
-	std::set<const CoverPoint *> m_Excluded;
+	const CoverPoint *m_pExcluded = nullptr;
+	std::set<const CoverPoint *> m_Shunned;
 	std::vector<Candidate> m_aCandidates;
 };
 

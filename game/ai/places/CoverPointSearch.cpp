@@ -123,8 +123,9 @@ std::vector<CoverPoint *> CoverPointManager::GetSelectable(KRVECTOR3 position, c
 {
 	std::vector<CoverPoint *> points = GetReachable(position, scene, flags & COVER_SEARCH_LADDERS);
 	KeepIf(points,
-	       [&](const CoverPoint &point) {
-		       return !(point.flags & COVER_SNIPER) == !(flags & COVER_SEARCH_SNIPER) &&
+	       [&](const CoverPoint &point)
+	       {
+		       return !m_Shunned.contains(&point) && !(point.flags & COVER_SNIPER) == !(flags & COVER_SEARCH_SNIPER) &&
 		              CanSelectCover(point, position, threat);
 	       });
 	return points;
@@ -161,7 +162,7 @@ CoverPoint *CoverPointManager::GetNearbyCoverPoint(KRVECTOR3 position, const KRS
 	       [&](const CoverPoint &point)
 	       {
 		       const bool isWithin = fromReference(point) < radius;
-		       return !m_Excluded.contains(&point) && (!(flags & COVER_SEARCH_WITHIN) || isWithin) &&
+		       return &point != m_pExcluded && (!(flags & COVER_SEARCH_WITHIN) || isWithin) &&
 		              (!(flags & COVER_SEARCH_KEEP_AWAY) || (!isWithin && point.IsOnSideOf(position, reference))) &&
 		              (!(flags & COVER_SEARCH_PROTECTS) || ThreatInCoverCone(point, reference));
 	       });
@@ -214,8 +215,8 @@ CoverPoint *CoverPointManager::GetNearestCoverPointFromPosition(KRVECTOR3 positi
 	KeepIf(points,
 	       [&](const CoverPoint &point)
 	       {
-		       return !m_Excluded.contains(&point) && point.IsOnSideOf(position, threat) &&
-		              ThreatInCoverCone(point, threat) && liesAsAsked(point) && isSafeFromAll(point);
+		       return &point != m_pExcluded && point.IsOnSideOf(position, threat) && ThreatInCoverCone(point, threat) &&
+		              liesAsAsked(point) && isSafeFromAll(point);
 	       });
 	const auto score = [&](const CoverPoint &point)
 	{ return WeightByThreatsCovered(Distance(position, point.position), point, threats); };
@@ -226,7 +227,7 @@ CoverPoint *CoverPointManager::GetNearestCoverPointFromPosition(KRVECTOR3 positi
 CoverPoint *CoverPointManager::Award(CoverPoint *point, uint32_t flags)
 {
 	if (!(flags & COVER_SEARCH_KEEP_EXCLUDED))
-		m_Excluded.clear();
+		m_pExcluded = nullptr;
 	if (SkinnedCharacterNode *occupant = point ? point->occupant.Get() : nullptr)
 		occupant->UnselectCover();
 	return point;

@@ -3,6 +3,7 @@
 #include "engine/foundation/Random.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/places/PathManager.h"
+#include "game/characters/player/PlayerOrders.h"
 #include "game/tactics/TacticSurrender.h"
 #include "game/weapons/WeaponNode.h"
 
@@ -168,27 +169,26 @@ TEST(TacticEngage, WhomTheyCannotGetAtTheyHuntAsFarAsTheGroundGoes)
 TEST(TacticEngage, UnderHeavyFireHeDoesNotGoBackToTheCoverThatHeHasLeft)
 {
 	for (const uint32_t stance : {TACTIC_DEFENSIVE, TACTIC_CAUTIOUS})
-	{
-		Duel duel({LOW_WALL});
-		duel.AddCover({0, 442, 0}, -90, COVER_POP_UP | COVER_CROUCH);
-		SkinnedCharacterNode &foe = duel.AddFoe({50, 520, 0}, stance);
-		SkinnedCharacterNode &shooter = duel.AddFighter("shooter", {0, -60, 0}, 90, TACTIC_STAY_PUT, 1);
-		foe.GetWounds().BeAGod(true);
-		shooter.GetWounds().BeAGod(true);
-		duel.Reveal(foe);
-		ASSERT_TRUE(duel.RunUntil([&] { return foe.GetAI()->GetTactic()->IsInCover(); }, 10));
-		int changes = 0;
-		for (int frame = 0; frame < 5 * 60; ++frame)
+		for (const float surity : {1.0f, 0.6f}) // from behind it he hardly sees who shoots at him
 		{
-			const CoverPoint *before = foe.GetCoverPoint();
-			foe.AddShotStress(1);
-			shooter.GetAI()->SenseTarget(foe, shooter.GetAI()->GetNow(), 1);
-			foe.GetAI()->SenseTarget(shooter, foe.GetAI()->GetNow(), 1);
-			duel.Step();
-			changes += foe.GetCoverPoint() != before;
+			Duel duel({LOW_WALL});
+			duel.AddCover({0, 442, 0}, -90, COVER_POP_UP | COVER_CROUCH);
+			SkinnedCharacterNode &foe = duel.AddFoe({50, 520, 0}, stance);
+			HalvecsAI &brain = *foe.GetAI();
+			duel.Reveal(foe);
+			ASSERT_TRUE(duel.RunUntil([&] { return brain.GetTactic()->IsInCover(); }, 10));
+			int changes = 0;
+			for (int frame = 0; frame < 3 * 60; ++frame)
+			{
+				const bool before = brain.GetTactic()->IsInCover();
+				duel.player.GetPlayerOrders().InputReticleOverCharacter(foe.GetName());
+				foe.AddShotStress(1);
+				brain.GetTargetByID(brain.GetTarget(&duel.player))->m_fSurity = surity;
+				duel.Step();
+				changes += brain.GetTactic()->IsInCover() != before;
+			}
+			EXPECT_EQ(changes, 1) << stance << ' ' << surity;
 		}
-		EXPECT_EQ(changes, 1) << stance;
-	}
 }
 
 TEST(TacticEngage, TheCoverThatOneHasLeftUnderFireIsFreeForAnother)
