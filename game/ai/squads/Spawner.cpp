@@ -280,12 +280,18 @@ int32_t Spawner::HandleCommand(const char *word, Variable **arguments, int32_t c
 		if (!gEditor)
 			spawner.LoadProfile();
 	};
+	static constexpr auto SEND_AWAY = [](Spawner &spawner, Arguments)
+	{
+		if (spawner.m_pCharacter)
+			SendAway(*spawner.GetCharacter());
+	};
 	static constexpr Word<Spawner> WORDS[] = {
 	    {"spawn", ANY, [](auto &spawner, Arguments) { spawner.CheckSpawn(); }},
 	    {Whole("proximity"), Exactly(1), [](auto &spawner, Arguments) { spawner.Trip(); }},
 	    {"prox", ANY, NO_EFFECT},
 	    {"createspawner", Exactly(2), [](auto &spawner, Arguments in) { spawner.CreateSpawn(in.Boolean(1)); }},
 	    {"checkpoint", ANY, [](auto &spawner, Arguments) { spawner.CheckpointAdjust(); }},
+	    {"sendaway", ANY, SEND_AWAY},
 	    {"path", ANY, [](auto &spawner, Arguments) { spawner.AddPathPoint(); }},
 	    {Whole("loadprf"), ANY, LOAD_PROFILE},
 	    {"load", ANY, NO_EFFECT},
