@@ -12,6 +12,7 @@
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/script/Words.h"
 #include "game/ai/squads/Spawner.h"
+#include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/weapons/WeaponNode.h"
@@ -269,6 +270,12 @@ int32_t GroundVehicleNode::HandleCommand(const char *word, Variable **arguments,
 	    {"die", ANY,
 	     [](Vehicle &vehicle, Arguments) {
 		     vehicle.TakeDamage(FATAL_DAMAGE, DAMAGE_FATE, {1, 0, 0}, nullptr, -1, false);
+	     }},
+	    {"hostile", ANY,
+	     [](Vehicle &vehicle, Arguments in)
+	     {
+		     const SkinnedCharacterNode *gunner = vehicle.IsManned() ? vehicle.GetFirstGunner() : nullptr;
+		     in.Answer(gunner && gunner->GetTeam() && gunner->GetTeam()->IsOn(SIDE_ENEMY));
 	     }},
 	    {"manned", ANY, [](Vehicle &vehicle, Arguments in) { in.Answer(vehicle.IsManned()); }},
 	    {"rend", ANY, [](Vehicle &vehicle, Arguments) { vehicle.m_bShowsDynamics = !vehicle.m_bShowsDynamics; }},
