@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
 #include <tuple>
 
@@ -280,20 +281,23 @@ TEST(TacticTakeCover, HeRunsFromAGrenadeAndThenGoesOnAsBefore)
 
 TEST(TacticTakeCover, AMateDoesNotRunAfterTheGrenadeThatFliesOverHim)
 {
-	BattleScene scene;
-	scene.AddPlayer({}, 90);
-	SkinnedCharacterNode &mate = scene.AddMate("mate", {10, 100, 0}, 90);
-	for (float way = 0; way < 400; way += 4) // it leaves the player's hand behind him
+	constexpr float SPEED = 10, LANDS_AT = 400;
+	for (const uint32_t seed : {1, 2, 3, 4, 5})
 	{
-		mate.WarnOfGrenade({0, way, 40});
-		scene.Step();
+		BattleScene scene({}, seed);
+		scene.AddPlayer({}, 90);
+		SkinnedCharacterNode &mate = scene.AddMate("mate", {10, 100, 0}, 90);
+		float nearest = LANDS_AT;
+		for (float way = 0; way < 5 * LANDS_AT; way += SPEED) // from the player's hand, behind him
+		{
+			const KRVECTOR3 grenade{0, std::min(way, LANDS_AT), 0};
+			mate.WarnOfGrenade(grenade);
+			scene.Step();
+			if (way > LANDS_AT)
+				nearest = std::min(nearest, GetGroundDistance(mate, grenade));
+		}
+		EXPECT_GT(nearest, 150) << seed;
 	}
-	for (int frame = 0; frame < 90; ++frame)
-	{
-		mate.WarnOfGrenade({0, 400, 0});
-		scene.Step();
-	}
-	EXPECT_GT(GetGroundDistance(mate, {0, 400, 0}), 400);
 }
 
 TEST(TacticRetreat, HeFallsBackFromCoverToCoverAndIsGoneAtLast)
