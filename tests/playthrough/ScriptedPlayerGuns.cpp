@@ -11,8 +11,9 @@ bool ScriptedPlayer::TakeGun(const char *name)
 {
 	const Handle<GroundVehicleNode> vehicle = FindHandler<GroundVehicleNode>(name);
 	const auto isSeated = [&] { return IsPlaying() && vehicle && Self().GetSeat().GetMyVehicle() == vehicle.Get(); };
-	return isSeated() || (vehicle && Advance(vehicle.Get()->GetMountPosition() / UNITS_PER_METRE) && vehicle &&
-	                      Use(Middle(*vehicle.Get()) + UP_TO_HULL) && isSeated());
+	const auto use = [&] { return vehicle && Use(Middle(*vehicle.Get()) + UP_TO_HULL); };
+	return isSeated() || (vehicle && Advance(vehicle.Get()->GetMountPosition() / UNITS_PER_METRE) && use() &&
+	                      (isSeated() || (use() && isSeated()))); // its last gunner may lie in the way
 }
 
 bool ScriptedPlayer::Wreck(const char *name, float seconds)
