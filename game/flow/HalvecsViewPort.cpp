@@ -17,6 +17,7 @@
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsApp.h"
 #include "game/flow/campaign/Dossier.h"
+#include "game/flow/campaign/GameData.h"
 #include "game/screens/hud/GPSField.h"
 #include "game/screens/hud/HintField.h"
 #include "game/screens/hud/Panels.h"
@@ -241,6 +242,11 @@ void HalvecsViewPort::SetTaskText(const char *text, const std::string &spokenLin
 	m_sTaskLine = spokenLine;
 }
 
+std::string HalvecsViewPort::GetTaskText() const
+{
+	return gGameData->IsMapOver() ? "" : m_sTask;
+}
+
 // Nobody has to be told what his squad is doing at his word, but what comes next he may read meanwhile.
 void HalvecsViewPort::ShowHintOrTask()
 {
@@ -256,7 +262,7 @@ void HalvecsViewPort::ShowHintOrTask()
 	}
 	const bool hidden = (goesIn && m_sTask == m_sTaskBefore) || (player && player->GetWounds().GetHealth() <= 0);
 
-	if (const std::string task = hidden ? "" : m_sTask; !m_tHideHint && m_pHint->GetText() != task)
+	if (const std::string task = hidden ? "" : GetTaskText(); !m_tHideHint && m_pHint->GetText() != task)
 		m_pHint->SetText(task.c_str(), false);
 	m_pHint->SetFieldVisible(ShowsItem(HUD_HINTS) && !m_pHint->GetText().empty());
 }

@@ -48,7 +48,7 @@ public:
 	void SetGameHintText(const char *text, float seconds); // null or empty hides it
 	// Is told whenever no hint is shown. The commander says his line once, as soon as this is the task.
 	void SetTaskText(const char *text, const std::string &spokenLine = "");
-	const std::string &GetTaskText() const { return m_sTask; }
+	std::string GetTaskText() const; // none once the map is over
 	void SetGameMessageText(const char *text, float seconds, uint32_t priority);
 	void ClearGameMessageText();
 	void TakeBackMessage(const char *key);               // if it is the one shown: it holds no longer

@@ -117,6 +117,7 @@ public:
 	void FailMap(int32_t reason, uint32_t delayMilliseconds); // once
 	bool HasMapFailed() const { return m_bMapFailed; }
 	void SetMapFailed() { m_bMapFailed = true; }
+	bool IsMapOver() const; // won or lost, while its last pictures are still shown
 	void PostAndPlayCheckpointDescription() const;
 	static void PlayOfficerLine(const char *line, int32_t voiceSet = COMMANDING_OFFICER_VOICE);
 	CheckpointNode *GetCheckpointNode() const; // of the current number, or null

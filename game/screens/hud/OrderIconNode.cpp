@@ -1,6 +1,7 @@
 #include "game/screens/hud/OrderIconNode.h"
 
 #include "engine/render/materials/BaseMaterial.h"
+#include "game/flow/campaign/GameData.h"
 
 OrderIconNode::OrderIconNode()
 {
@@ -10,6 +11,8 @@ OrderIconNode::OrderIconNode()
 
 void OrderIconNode::RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time)
 {
+	if (gGameData->IsMapOver())
+		return;
 	SpriteNode::RenderGeometry(camera, pass | KRRENDER_NODEPTHTEST, time);
 	SpriteNode::RenderGeometry(camera, pass, time);
 }

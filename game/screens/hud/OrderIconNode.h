@@ -2,7 +2,7 @@
 
 #include "engine/mesh/nodes/SpriteNode.h"
 
-// A sign in the level that shows through walls ("ordericon"). Nothing hits or picks it.
+// A sign in the level that shows through walls ("ordericon") until the map is over. Nothing hits or picks it.
 class OrderIconNode : public SpriteNode
 {
 public:
