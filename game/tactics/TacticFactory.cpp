@@ -117,7 +117,10 @@ std::unique_ptr<Tactic> Tactic::Create(uint32_t code, HalvecsAI &ai, KRAbsoluteT
 			Complain(ai.GetCharacter().GetName(), "is to follow a tactic that has no row in TacticFactory.cpp");
 		return nullptr;
 	}
-	ai.ChangeOrders(kind->dwOrders & ORDER_STANCES ? ORDER_STANCES : 0u, kind->dwOrders);
+	// Whoever comes back to a formation may have been given a task meanwhile. Told to follow as well, he would turn from
+	// one to the other at every thought.
+	const uint32_t orders = ai.HasOrder(ORDER_TASKS) ? kind->dwOrders & ~ORDER_TASKS : kind->dwOrders;
+	ai.ChangeOrders(orders & ORDER_STANCES ? ORDER_STANCES : 0u, orders);
 	ai.AllowReplan(); // the last tactic's plan must not cost this one its first
 	std::unique_ptr<Tactic> tactic = kind->make(ai);
 	tactic->Init(now);

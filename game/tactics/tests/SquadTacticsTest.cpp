@@ -393,6 +393,22 @@ TEST(TacticGrenade, WhoIsCalledBackTakesHisRifleAndWhoHasThrownOneThrowsTheNext)
 	EXPECT_TRUE(squad.RunUntil([&] { return squad.AnySays("order_cantgrenade"); }, 3));
 }
 
+TEST(TacticGrenade, AnOrderGivenDuringTheThrowIsCarriedOutAlsoWhenTheSquadIsSpreadOut)
+{
+	Squad squad;
+	SkinnedCharacterNode &mate = *squad.mates[0];
+	squad.GiveGrenades(mate);
+	squad.team.SetTeamFormationTactic(TACTIC_OPEN_FORMATION);
+	squad.Step();
+	ASSERT_TRUE(mate.RunsTactic(TACTIC_OPEN_FORMATION));
+	const int32_t before = mate.GetArms().CountGrenades(SLOT_FRAG);
+	squad.team.OrderGrenade({{500, 680, 10}, &squad.GetScene()}, false);
+	ASSERT_TRUE(squad.RunUntil([&] { return mate.GetArms().CountGrenades(SLOT_FRAG) < before; }, 6));
+	squad.team.OrderGoTo({{-600, 0, 0}, &squad.GetScene()});
+	ASSERT_TRUE(squad.RunUntil([&] { return mate.RunsTactic(TACTIC_GO_TO); }, 8));
+	EXPECT_FALSE(squad.RunUntil([&] { return !mate.RunsTactic(TACTIC_GO_TO); }, 1)) << "he went to and fro";
+}
+
 TEST(TacticGrenade, NobodyWaitsForOneThatHeLacksAndAnOrderToHoldFireOutlastsTheThrow)
 {
 	Squad squad({HOUSE});
