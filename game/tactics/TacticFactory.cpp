@@ -117,8 +117,7 @@ std::unique_ptr<Tactic> Tactic::Create(uint32_t code, HalvecsAI &ai, KRAbsoluteT
 			Complain(ai.GetCharacter().GetName(), "is to follow a tactic that has no row in TacticFactory.cpp");
 		return nullptr;
 	}
-	// Whoever comes back to a formation may have been given a task meanwhile. Told to follow as well, he would turn from
-	// one to the other at every thought.
+	// Whoever comes back to a formation may have a task by now. Told to follow as well, he would go to and fro.
 	const uint32_t orders = ai.HasOrder(ORDER_TASKS) ? kind->dwOrders & ~ORDER_TASKS : kind->dwOrders;
 	ai.ChangeOrders(orders & ORDER_STANCES ? ORDER_STANCES : 0u, orders);
 	ai.AllowReplan(); // the last tactic's plan must not cost this one its first
