@@ -117,6 +117,7 @@ private:
 	bool CrossesShutDoor(KRVECTOR3 a, KRVECTOR3 b) const;
 	DoorwayNode *FindShutDoorNear(KRVECTOR3 point) const;
 	bool IsFreeGround(KRVECTOR3 point) const;
+	const Obstacle *FindObstacleToLeave(KRVECTOR3 point) const; // from where nobody can stand
 
 	const Obstacle *FindThingAt(KRVECTOR3 point) const; // null for none
 	void CutGraphBy(const Obstacle &thing);

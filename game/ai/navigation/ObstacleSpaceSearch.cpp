@@ -63,6 +63,18 @@ bool ObstacleSpace::IsFreeGround(KRVECTOR3 point) const
 	       !touches({0, ON_THE_OUTLINE, 0});
 }
 
+// Not simply the nearest: a vehicle may stand on ground that is barred anyway, and whoever is beside it there would
+// only be kept away from the vehicle.
+const Obstacle *ObstacleSpace::FindObstacleToLeave(KRVECTOR3 point) const
+{
+	if (const Obstacle *thing = FindThingAt(point))
+		return thing;
+	const auto around =
+	    std::ranges::find_if(m_aObstacles, [&](const auto &obstacle)
+	                         { return !obstacle->IsInverted() && obstacle->PointInsideObstacle(point); });
+	return around == m_aObstacles.end() ? GetNearestObstacle(point) : around->get();
+}
+
 ObstacleSpace::End ObstacleSpace::MoveOntoFreeGround(KRVECTOR3 &point) const
 {
 	const KRVECTOR3 given = point;
@@ -74,9 +86,9 @@ ObstacleSpace::End ObstacleSpace::MoveOntoFreeGround(KRVECTOR3 &point) const
 		const KRVECTOR3 between = Lerp(std::exchange(before, point), point, 0.5f);
 		if (attempt >= PUSHES)
 			point = between;
-		else if (const Obstacle *nearest = FindThingAt(point) ? FindThingAt(point) : GetNearestObstacle(point);
-		         !PushPointOutsideDoors(point, attempt) && nearest)
-			point = nearest->PushPointOutsideObstacle(point);
+		else if (const Obstacle *obstacle = FindObstacleToLeave(point);
+		         !PushPointOutsideDoors(point, attempt) && obstacle)
+			point = obstacle->PushPointOutsideObstacle(point);
 	}
 	if (!FindThingAt(given))
 		return End::Lost;

@@ -294,6 +294,10 @@ TEST(PathFinding, MovesItsEndsOutOfWhatBlocksThem)
 			ASSERT_FALSE(points.empty()) << each.what << " " << near;
 			EXPECT_EQ(std::vector(points.begin() + 1, points.end()), each.points) << each.what << " " << near;
 		}
+	// A vehicle on the block: its outline is the nearest, and leads no way out.
+	gObstacleManager->AddThing(level.Add<BoneNode>("thing"), Block({130, 130}, {170, 170}));
+	EXPECT_FALSE(FindPath({127, 150}, furnished, {20, 150}, furnished).empty());
+
 	EXPECT_TRUE(FindPath({50, 50}, plain, {50, 50}, bent).empty());
 	EXPECT_TRUE(FindPath({50, 50}, NO_SPACE, {50, 50}, plain).empty());
 	EXPECT_TRUE(FindPath({50, 50}, plain, {50, 50}, 77).empty());
