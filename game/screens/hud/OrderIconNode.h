@@ -8,5 +8,8 @@ class OrderIconNode : public SpriteNode
 public:
 	OrderIconNode();
 
+	// It follows the camera from scene to scene: a room behind a shut door is not drawn, and nor is what is in it.
+	bool NeedRefresh() const override { return true; }
+	int32_t Refresh(KRAbsoluteTime now) override;
 	void RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
 };

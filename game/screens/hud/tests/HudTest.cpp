@@ -303,7 +303,8 @@ TEST_F(Hud, TheCallToOneWhoFightsOnHasItsOwnAnswer)
 TEST_F(Hud, NobodyIsToldACheckpointsTaskAgainWhileHisSquadGoesInAtHisWord)
 {
 	gGameData->LoadGameDataMissionFile(CAMPAIGN_NAME);
-	const std::string task = gGameData->GetCurrentMap().name + "_cp" + std::to_string(gGameData->GetCheckpoint()) + "_d";
+	const std::string task =
+	    gGameData->GetCurrentMap().name + "_cp" + std::to_string(gGameData->GetCheckpoint()) + "_d";
 	const auto isTold = [&] { return ReadScreen().find(Translate(task.c_str()).substr(0, 12)) != std::string::npos; };
 	gGameData->PostAndPlayCheckpointDescription();
 	Play();
@@ -402,6 +403,15 @@ TEST_F(Hud, NoOrderAboutAManWhoDiesUnderTheOpenMenuDoesHarm)
 			delete enemy.Get();
 			mate.GetAI()->ClearFormationOrders();
 		}
+}
+
+TEST_F(Hud, AMarkerShowsAlsoInARoomBehindAShutDoor)
+{
+	KRSceneContainer &room = AddScene("room", {600, -200, 0}, {1000, 200, 200});
+	Node *marker = gEnvironment->AddNode("ordericon", "marker", &room);
+	marker->SetPos({800, 0, 60});
+	Play(0.1f);
+	EXPECT_EQ(std::ranges::count(GetScene().GetVisibleNodes(), marker), 1);
 }
 
 TEST_F(Hud, TheRadarTurnsWithTheViewAndKeepsTheSquadOverARestart)
