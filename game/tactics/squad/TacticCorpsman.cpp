@@ -11,6 +11,8 @@
 #include "game/flow/HalvecsApp.h"
 #include "game/weapons/WeaponNode.h"
 
+#include <algorithm>
+
 namespace
 {
 // Whoever is right beside the player or at his feet is drawn, wherever he looks.
@@ -20,6 +22,17 @@ bool IsSeen(const SkinnedCharacterNode &character)
 	constexpr float WIDEST_VIEW = 0.5f; // the cosine of 60 degrees to either side
 	return gdwFrameCount - character.GetLastRenderedFrame() < MOST_VIEWS &&
 	       Dot(Normalized(character.GetPos() - gCamera->GetPos()), gCamera->GetViewVector()) > WIDEST_VIEW;
+}
+
+bool IsToBeFetched(const SkinnedCharacterNode &member)
+{
+	return member.GetWounds().GetHealth() <= 0 && !member.IsHumanPlayer(); // a player is never carried off
+}
+
+bool IsAnyFallenSeen(const Team &team)
+{
+	return std::ranges::any_of(team.GetMembers(), [](const SkinnedCharacterNode *member)
+	                           { return IsToBeFetched(*member) && IsSeen(*member); });
 }
 } // namespace
 
@@ -54,12 +67,13 @@ void TacticCorpsman::Refresh(KRAbsoluteTime now)
 	constexpr KRAbsoluteTime LONGEST_WAY{45000};
 	Tactic::Refresh(now);
 	SkinnedCharacterNode *patient = m_pPatient.Get();
-	const bool isSeen = IsSeen(m_Character) || (patient && IsSeen(*patient));
+	Team *callers = m_pCallers.Get();
+	const bool isSeen = IsSeen(m_Character) || (callers && IsAnyFallenSeen(*callers));
 	// A wreck can bar his way for good, and no map ends while a man lies there. Unwatched, he is taken to get round it.
 	const bool isOverdue = patient && gTimeManager->GetGameTime() - m_tSummoned > LONGEST_WAY;
-	if ((m_bAtPatient || isOverdue) && m_pCallers.Get() && !isSeen)
+	if ((m_bAtPatient || isOverdue) && callers && !isSeen)
 	{
-		RemoveDead(*m_pCallers.Get());
+		RemoveDead(*callers);
 		m_pCallers = nullptr;
 		m_pPatient = nullptr;
 		m_Character.SetVisible(false);
@@ -114,7 +128,7 @@ void TacticCorpsman::Treat(SkinnedCharacterNode &patient)
 	m_Character.DoInputAnimStateDesired(REQUEST_KNEEL);
 }
 
-// A player is never carried off. The others go when their scenes next refresh: this is the midst of a think.
+// They go when their scenes next refresh: this is the midst of a think.
 void TacticCorpsman::RemoveDead(Team &team)
 {
 	constexpr float MESSAGE_SECONDS = 4;
@@ -122,7 +136,7 @@ void TacticCorpsman::RemoveDead(Team &team)
 	bool carriesOne = false;
 	for (SkinnedCharacterNode *member : team.GetMembers())
 	{
-		if (member->GetWounds().GetHealth() > 0 || member->IsHumanPlayer())
+		if (!IsToBeFetched(*member))
 			continue;
 		WeaponNode *dropped = WeaponNode::From(member->GetArms().GetDroppedWeaponNode());
 		if (dropped && !dropped->GetCarrier() && !HandOnMachineGun(*dropped, *member, team))

@@ -456,6 +456,25 @@ TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGu
 	EXPECT_EQ(squad.mates[1]->GetArms().GetPrimaryWeapon()->GetWeaponCode(), WEAPON_M249);
 }
 
+TEST(TacticCorpsman, HeTakesNobodyWhomThePlayerSees)
+{
+	Squad squad;
+	const Handle<SkinnedCharacterNode> behind(squad.mates[0]), ahead(squad.mates[2]);
+	ahead.Get()->SetPos({0, 400, ahead.Get()->GetPos().z});
+	behind.Get()->GetWounds().SetHealthLevel(-50);
+	ahead.Get()->GetWounds().SetHealthLevel(-20);
+	SkinnedCharacterNode &medic = squad.AddCharacter("medic", "medic", 1, {-200, -200, 0});
+	ASSERT_TRUE(static_cast<TacticCorpsman &>(*squad.AddBrain(medic, TACTIC_CORPSMAN).GetTactic()).Summon(squad.team));
+	squad.Draw();
+	squad.Run(5);
+	ASSERT_TRUE(behind && ahead);
+	EXPECT_LT(GetGroundDistance(medic, behind.Get()->GetPos()), 70);
+	squad.player.Place(RotationZ(Radians(90)) * Translation(squad.player.GetPos())); // east, where nobody is
+	squad.Step();
+	squad.Draw();
+	EXPECT_TRUE(squad.RunUntil([&] { return !behind && !ahead; }, 1));
+}
+
 TEST(TacticCorpsman, OneWhoCannotGetThroughFetchesTheFallenInTheEnd)
 {
 	Squad squad;
