@@ -44,6 +44,19 @@ TEST_F(MillByNight, ACrewThatNobodyStopsMansTheCarAndCanStillBeBeatenSlowly)
 	EXPECT_EQ(ReadComplaints(), std::vector<std::string>());
 }
 
+TEST_F(MillByNight, WhoThrowsTheSwitchAndRunsOffHasPassedTheCheckpoint)
+{
+	ASSERT_TRUE(Enter("mill"));
+	gCommander->AddEvent("player.goto(inshed)");
+	Pause(1);
+	ASSERT_TRUE(WalkTo(19.6f, 34.5f) && PointAt({19.6f, 35.6f, 1.45f}));
+	Tap(Control::Use);
+	ASSERT_TRUE(LookAt({19.6f, 10, 1.5f}));
+	Hold(Control::Sprint, true);
+	Hold(Control::Forward, true);
+	EXPECT_TRUE(Until(HasPassed(1), 6));
+}
+
 TEST_F(MillByNight, WhoLeavesTheGeneratorAloneIsMetBehindTheArchAndCanGoBackSlowly)
 {
 	ASSERT_TRUE(Enter("mill", GetSetting("ROUTE_SEED", 1)));
