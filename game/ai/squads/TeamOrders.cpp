@@ -6,6 +6,7 @@
 #include "game/ai/squads/LookedAt.h"
 #include "game/characters/TeamMembers.h"
 #include "game/flow/campaign/LevelStats.h"
+#include "game/tactics/squad/TacticGrenade.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <vector>
@@ -198,6 +199,17 @@ void Team::OrderGrenade(const LookedAt &place, bool smoke)
 			return round.Answer();
 	}
 	round.Say(GetSelectedNearestToLeader(), "order_cantgrenade", SLOW);
+}
+
+void Team::HandOnGrenade(const SkinnedCharacterNode &fallen)
+{
+	HalvecsAI *brain = fallen.GetAI();
+	const auto *thrower = brain ? dynamic_cast<const TacticGrenade *>(brain->GetTactic()) : nullptr;
+	if (!brain || !brain->HasOrder(ORDER_GRENADES) || (thrower && thrower->HasThrown()))
+		return;
+	const bool smoke = brain->HasOrder(ORDER_SMOKE);
+	brain->ClearFormationOrders(); // or he would hand it on at each further hit
+	OrderGrenade({.vPoint = brain->GetOrderPos(), .pScene = brain->GetOrderScene(), .vNormal = {}}, smoke);
 }
 
 void Team::OrderRestrain(SkinnedCharacterNode *prisoner)

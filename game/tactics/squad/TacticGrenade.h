@@ -18,6 +18,7 @@ public:
 	void ArrivedAtDestination(KRAbsoluteTime now) override;
 	void LeaveTactic(uint32_t next) override;
 	bool DecideToLowerGun(KRAbsoluteTime) override { return SetGunDown(false); }
+	bool HasThrown() const { return m_Stage == Stage::Thrown; }
 
 private:
 	enum class Stage

@@ -393,6 +393,22 @@ TEST(TacticGrenade, WhoIsCalledBackTakesHisRifleAndWhoHasThrownOneThrowsTheNext)
 	EXPECT_TRUE(squad.RunUntil([&] { return squad.AnySays("order_cantgrenade"); }, 3));
 }
 
+TEST(TacticGrenade, WhoFallsBeforeHisThrowLeavesItToAnotherAndAfterItNot)
+{
+	for (const bool hasThrown : {false, true})
+	{
+		Squad squad;
+		for (SkinnedCharacterNode *mate : squad.mates)
+			squad.GiveGrenades(*mate);
+		const auto count = [&](int32_t mate) { return squad.mates[mate]->GetArms().CountGrenades(SLOT_FRAG); };
+		const int32_t full = count(0);
+		squad.team.OrderGrenade({{500, 680, 10}, &squad.GetScene()}, false);
+		ASSERT_TRUE(squad.RunUntil([&] { return !hasThrown || count(0) < full; }, 6));
+		squad.mates[0]->GetWounds().SetHealthLevel(0);
+		EXPECT_NE(squad.RunUntil([&] { return count(1) < full; }, 6), hasThrown);
+	}
+}
+
 TEST(TacticGrenade, AnOrderGivenDuringTheThrowIsCarriedOutAlsoWhenTheSquadIsSpreadOut)
 {
 	Squad squad;
