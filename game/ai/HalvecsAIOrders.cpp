@@ -52,6 +52,7 @@ OrderAnswer HalvecsAI::GiveTask(uint32_t task, KRVECTOR3 position, KRSceneContai
 	ChangeOrders(ORDER_TASKS, task);
 	SetOrderPlace(position, scene);
 	m_Orders.m_pOrderTarget = target;
+	m_Orders.m_bBegun = false;
 	// He comes back from an errand that fails, and from a throw; but never to a throw.
 	if (task & (ORDER_GO_TO | ORDER_GRENADES) && !(before.m_dwOrders & ORDER_GRENADES))
 		KeepOrders(before);
@@ -120,6 +121,7 @@ OrderAnswer HalvecsAI::OrderTarget(Node *node)
 	ChangeOrders(ORDER_TASKS, ORDER_TARGET);
 	SetOrderPlace(node->GetPos(), node->GetScene());
 	m_Orders.m_pOrderTarget = node;
+	m_Orders.m_bBegun = false;
 	return ORDER_ACCEPTED;
 }
 

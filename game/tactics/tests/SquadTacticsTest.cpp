@@ -301,6 +301,32 @@ TEST(TacticSuppress, TheyFireForSomeSecondsFromWhereTheyCanSeeThePlace)
 		EXPECT_TRUE(mate->GetAI()->HasOrder(ORDER_COVER | ORDER_FOLLOW));
 }
 
+TEST(TacticSuppress, ThatAPlaceIsHiddenIsToldAfterTheOrderAndNotAfterAThrow)
+{
+	for (const bool throwsFirst : {false, true})
+	{
+		Squad squad({HOUSE});
+		SkinnedCharacterNode &mate = *squad.mates[0];
+		squad.GiveGrenades(mate);
+		const LookedAt behindHouse{{0, 900, 10}, &squad.GetScene()};
+		const auto isTold = [&] { return squad.AnySays("order_generic"); };
+		if (throwsFirst)
+		{
+			mate.SetPos({-400, 0, mate.GetPos().z}); // from where he sees it
+			squad.team.OrderHoldPosition();
+		}
+		mate.GetAI()->OrderCover(behindHouse);
+		EXPECT_NE(squad.RunUntil(isTold, 4), throwsFirst);
+		if (!throwsFirst)
+			continue;
+		squad.team.OrderGrenade({{-700, 600, 10}, &squad.GetScene()}, false);
+		ASSERT_TRUE(squad.RunUntilTactic(mate, TACTIC_GRENADE, 1));
+		mate.SetPos({0, -60, mate.GetPos().z});
+		EXPECT_FALSE(squad.RunUntil(isTold, 12));
+		EXPECT_FALSE(mate.RunsTactic(TACTIC_GRENADE));
+	}
+}
+
 TEST(TacticSuppress, WhoeverSeesThePlaceStaysWhereHeIsAlsoUnderFire)
 {
 	Squad squad({BattleScene::Box{{-230, 20, 0}, {-150, 40, 50}}}); // as high as sandbags
