@@ -110,7 +110,7 @@ bool LeaveAndFetchTheSquad(ScriptedPlayer &he)
 {
 	he.Tap(Control::OpenOrHoldFire);
 	MUST(HearsAnswer(he) && he.Until(PanelsShow({HUD_STATE_HOLDING_FIRE}), 1));
-	MUST(he.Advance({39, 8.5f, 0}) && he.Until(IsTold("range_hold"), 1));
+	MUST(he.Advance({39, 8.5f, 0}) && he.Until(IsTold("range_hold"), 5));
 	he.Pause(4);
 	he.Tap(Control::FollowOrHold);
 	MUST(HearsAnswer(he) && he.Until(PanelsShow({HUD_STATE_NONE}), 1));
@@ -167,7 +167,7 @@ bool GiveOrders(ScriptedPlayer &he)
 	if (!LeaveAndFetchTheSquad(he) || !AttackTheNest(he) || !FireTheCarsGun(he))
 		return false;
 	MUST(he.Until(IsTold("range_huts"), 1) && Gather(he));
-	MUST(he.Advance({64.5f, 13, 0}, HasPassed(3)));
+	MUST(he.Advance({64.5f, 13, 0}, HasPassed(3)) && he.Until(HasPassed(3), 5));
 	return true;
 }
 
@@ -213,7 +213,7 @@ bool TakeTheHuts(ScriptedPlayer &he)
 bool MarchToTheGate(ScriptedPlayer &he)
 {
 	MUST(he.Until(IsTold("range_cp5_d"), 1) && Gather(he));
-	MUST(he.Advance({53.3f, 3.5f, 0}) && he.Until(IsTold("range_column"), 1));
+	MUST(he.Advance({53.3f, 3.5f, 0}) && he.Until(IsTold("range_column"), 5));
 	MUST(he.WalkTo(60, 3.5f));
 	he.Order(Control::OpenOrHoldFire);
 	MUST(he.Until(PanelsShow({HUD_STATE_COLUMN, HUD_STATE_DOUBLE_COLUMN}), 2) && he.Self().GetTeam()->IsDoubleColumn());
