@@ -100,6 +100,20 @@ std::string ReadViewsTexts(TestScene &scene)
 			texts += text->GetText() + '|';
 	return texts;
 }
+
+struct ViewsTextsInTurn : testing::Test
+{
+	ViewsTextsInTurn() { scene.Draw(); }
+	void Look(float seconds)
+	{
+		scene.Run(seconds);
+		seen += ReadViewsTexts(scene).substr(5); // behind the clock
+	}
+
+	TestScene scene;
+	HalvecsViewPort &view = scene.GetView();
+	std::string seen;
+};
 } // namespace
 
 TEST(Scenario, ComesBackAsItWasSaved)
@@ -301,62 +315,44 @@ TEST(HalvecsViewPort, ShowsTheMoreUrgentMessageForItsTime)
 	EXPECT_EQ(shown(), "late|");
 }
 
-TEST(HalvecsViewPort, TheTaskStandsAndNewsCoversItForItsOwnTime)
+TEST_F(ViewsTextsInTurn, TheTaskStandsAndNewsCoversItForItsOwnTime)
 {
-	TestScene scene;
-	HalvecsViewPort &view = scene.GetView();
-	scene.Draw();
-	std::string seen;
-	const auto look = [&](float seconds)
-	{
-		scene.Run(seconds);
-		seen += ReadViewsTexts(scene).substr(5); // behind the clock
-	};
 	view.SetTaskText("task");
-	look(20);
+	Look(20);
 	view.SetGameHintText("news", 3);
-	look(1);
+	Look(1);
 	view.SetTaskText("task"); // as it is told every second
-	look(1);
-	look(1.5f);
+	Look(1);
+	Look(1.5f);
 	view.SetGameHintText("news", 3);
 	view.SetNoticeText("notice", 1);
 	view.SetTaskText("next");
-	look(0.5f);
-	look(1);
-	look(3.5f);
+	Look(0.5f);
+	Look(1);
+	Look(3.5f);
 	view.SetTaskText(nullptr);
-	look(1);
+	Look(1);
 	EXPECT_EQ(seen, "task|news|news|task|notice|news|next|");
 }
 
-TEST(HalvecsViewPort, ANoticeCostsTheHintNoTime)
+TEST_F(ViewsTextsInTurn, ANoticeCostsTheHintNoTime)
 {
-	TestScene scene;
-	HalvecsViewPort &view = scene.GetView();
-	scene.Draw();
-	std::string seen;
-	const auto look = [&](float seconds)
-	{
-		scene.Run(seconds);
-		seen += ReadViewsTexts(scene).substr(5); // behind the clock
-	};
 	view.SetGameHintText("hint", 4);
-	look(1);
+	Look(1);
 	view.SetNoticeText("first", 3);
-	look(1);
+	Look(1);
 	view.SetNoticeText("second", 3);
-	look(2);
-	look(1.5f);
-	look(3.5f);
+	Look(2);
+	Look(1.5f);
+	Look(3.5f);
 	EXPECT_EQ(seen, "hint|first|second|hint|");
 
 	seen.clear();
 	view.SetNoticeText("first", 3);
-	look(1);
+	Look(1);
 	view.SetNoticeText("second", 3);
-	look(2);
-	look(1.5f);
+	Look(2);
+	Look(1.5f);
 	EXPECT_EQ(seen, "first|second|") << "no notice is a hint that waits";
 
 	seen.clear();
@@ -364,7 +360,7 @@ TEST(HalvecsViewPort, ANoticeCostsTheHintNoTime)
 	gDossier->SetHUDItems(HUD_EVERYTHING & ~HUD_HINTS);
 	view.AdjustHUDVisibleItems();
 	view.SetNoticeText("first", 3);
-	look(2.5f);
-	look(1);
+	Look(2.5f);
+	Look(1);
 	EXPECT_EQ(seen, "") << "whoever wants no hints gets none";
 }
