@@ -115,7 +115,9 @@ Spawner::SavedState Spawner::NoteCharacter()
 	if (const HalvecsAI *brain = character->GetAI())
 	{
 		saved.nSpace = brain->GetSpaceID();
-		saved.dwTactic = brain->GetTactic() ? brain->GetTacticType() : TACTIC_NONE;
+		// One who only cowers has not given up, and comes back with his gun.
+		const bool onlyCowers = character->GetAnimState().IsCowering();
+		saved.dwTactic = brain->GetTactic() && !onlyCowers ? brain->GetTacticType() : TACTIC_NONE;
 	}
 	if (const GroundVehicleNode *vehicle = character->GetSeat().GetMyVehicle())
 	{

@@ -261,28 +261,41 @@ TEST_F(SquadInTheYard, ACivilianWhoIsPutBackByARestartIsCountedOnce)
 
 TEST_F(SquadInTheYard, WhoHasGivenUpKneelsAgainAfterARestartAndIsCountedOnce)
 {
-	SpawnYard game;
-	Spawner &spawner = *FindHandler<Spawner>("spawnbandit1");
-	spawner.m_Settings.dwCheckpoint = 0;
-	spawner.CheckSpawn();
-	Find("bandit1")->GetAI()->ForceTactic(TACTIC_SURRENDER);
-	const auto letThemThink = [&]
+	for (const bool onlyCowers : {false, true}) // before a comrade's eyes
 	{
-		gAIManager->SetActive(true);
-		game.Wait(500);
-		gAIManager->SetActive(false);
-	};
-	letThemThink();
-	game.EnterCheckpoint();
+		SpawnYard game;
+		const auto spawn = [](const char *name)
+		{
+			Spawner &spawner = *FindHandler<Spawner>(name);
+			spawner.m_Settings.dwCheckpoint = 0;
+			spawner.CheckSpawn();
+		};
+		spawn("spawnbandit1");
+		if (onlyCowers)
+			spawn("spawnbandit2");
+		HalvecsAI &brain = *Find("bandit1")->GetAI();
+		brain.GetMoraleTrait().AddPermanentModifier(-1); // or he would take heart again
+		brain.ForceTactic(TACTIC_SURRENDER);
+		const auto letThemThink = [&]
+		{
+			gAIManager->SetActive(true);
+			game.Wait(500);
+			gAIManager->SetActive(false);
+		};
+		letThemThink();
+		ASSERT_EQ(Find("bandit1")->GetAnimState().IsCowering(), onlyCowers);
+		game.EnterCheckpoint();
 
-	ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
-	game.Wait(100);
-	letThemThink();
-	const SkinnedCharacterNode *prisoner = Find("bandit1");
-	ASSERT_NE(prisoner, nullptr);
-	EXPECT_TRUE(prisoner->RunsTactic(TACTIC_SURRENDER) && prisoner->GetAnimState().IsSurrendering());
-	EXPECT_EQ(prisoner->GetArms().GetEquippedWeapon(), nullptr);
-	EXPECT_EQ(std::ranges::count(gGameData->GetLevelStats().events, EVENT_ENEMY_SURRENDERED, &TimeTagEvent::kind), 1);
+		ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
+		game.Wait(100);
+		letThemThink();
+		const SkinnedCharacterNode *prisoner = Find("bandit1");
+		ASSERT_NE(prisoner, nullptr);
+		EXPECT_EQ(prisoner->RunsTactic(TACTIC_SURRENDER) && prisoner->GetAnimState().IsSurrendering(), !onlyCowers);
+		EXPECT_EQ(prisoner->GetArms().GetEquippedWeapon() != nullptr, onlyCowers);
+		EXPECT_EQ(std::ranges::count(gGameData->GetLevelStats().events, EVENT_ENEMY_SURRENDERED, &TimeTagEvent::kind),
+		          onlyCowers ? 0 : 1);
+	}
 }
 
 TEST_F(SquadInTheYard, AMateWhoIsDownOrDeadIsNotOfferedToASecondPlayer)
