@@ -51,6 +51,7 @@ std::string TacticEngage::GetString() const
 void TacticEngage::Init(KRAbsoluteTime now)
 {
 	Tactic::Init(now);
+	m_bAtBay = IsHighValueTarget() && m_AI.GetPrevTactic() == TACTIC_RETREAT;
 	if (!m_AI.HasOrder(ORDER_GUARD) || m_AI.HasOrder(ORDER_FOLLOW))
 		return;
 	if (const InfoPoint *post = gInfoPointManager->GetClosestInfoPointOfType(INFO_GUARD, GetPos(), GetScene(), false))
@@ -112,14 +113,10 @@ void TacticEngage::DecideWhetherToGiveUp()
 		if (RandomShare() < 0.5f)
 			Say("intense_retreat");
 	}
-	else if (isBelow(m_Tuning.fRetreatDisciplineCheck, m_Tuning.fRetreatMoraleCheck) && !IsAtBay())
+	else if (!isBelow(m_Tuning.fRetreatDisciplineCheck, m_Tuning.fRetreatMoraleCheck))
+		m_bAtBay = false; // he has taken heart, and may fall back once more when he loses it
+	else if (!m_bAtBay)
 		m_AI.SetWantedTactic(TACTIC_RETREAT);
-}
-
-// One who is wanted alive does not get away: he has fallen back as far as he can.
-bool TacticEngage::IsAtBay() const
-{
-	return IsHighValueTarget() && m_AI.GetPrevTactic() == TACTIC_RETREAT;
 }
 
 // Only from cover to cover.

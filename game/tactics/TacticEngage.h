@@ -61,7 +61,6 @@ private:
 	bool IsWaiting() const { return m_tPhaseEnd > KRAbsoluteTime(); }
 	bool CoverIsInsufficient(KRAbsoluteTime now) override;
 	void DecideWhetherToGiveUp();
-	bool IsAtBay() const;
 	void HandleFollowingLeader(KRAbsoluteTime now);
 	void GoOnWithoutLeader(KRAbsoluteTime now);
 
@@ -89,5 +88,6 @@ private:
 	KRVECTOR3 m_vLastLeaderPos;
 	KRAbsoluteTime m_tPhaseEnd; // of firing or running on his way to cover, of a watch, or of waiting for a lost target
 	bool m_bFiringPhase = false;
+	bool m_bAtBay = false;       // wanted alive, he does not get away: he has fallen back as far as he can
 	bool m_bHoldsGround = false; // though he is cautious: there was no cover far enough away
 };

@@ -327,6 +327,20 @@ TEST(TacticRetreat, AWantedManAtItsEndTurnsAndFights)
 	EXPECT_FALSE(duel.RunUntilTactic(officer, TACTIC_RETREAT, 5));
 }
 
+TEST(TacticRetreat, AWantedManWhoHasTakenHeartOnHisWayFallsBackAgainWhenHeLosesIt)
+{
+	Duel duel;
+	duel.AddInfoPoint({0, 1900, 0}, INFO_RETREAT);
+	SkinnedCharacterNode &officer = duel.AddFoe({0, 500, 0}, TACTIC_RETREAT);
+	officer.GetIdentity().m_nHVT = 2;
+	duel.SetNerve(officer, 0.7f, 0.7f);
+	duel.Reveal(officer);
+	ASSERT_TRUE(duel.RunUntil([&] { return !officer.RunsTactic(TACTIC_RETREAT); }, 1));
+	duel.Run(1);
+	duel.SetNerve(officer, 0.25f, 0.3f);
+	EXPECT_TRUE(duel.RunUntilTactic(officer, TACTIC_RETREAT, 1));
+}
+
 TEST(TacticRetreat, HeNeedsNoEnemyToGoAndWithoutAWayOutTakesTheCoverBehindHim)
 {
 	{
