@@ -242,6 +242,17 @@ std::string ReadDescription(DiscWriter &disc, const std::string &name, const std
 	return texts[0].text;
 }
 
+// Every map's scripts have numbers by now. A name that is left stands in one that all maps share, and means nothing.
+void CheckSharedScripts(const DiscWriter &disc)
+{
+	const std::filesystem::path folder = "disc/assets/spt";
+	for (const std::filesystem::path &script : ListFiles(disc.GetSource(folder)))
+	{
+		std::vector<MapText> texts = {{folder / script, ReadBytes(disc.GetFolder() / "spt" / script)}};
+		StopAtMistake(NumberFacts(texts));
+	}
+}
+
 void MakeLevel(DiscWriter &disc, const ShapeLibrary &shapes, const std::string &name, Quality quality)
 {
 	const std::string file = "disc/levels/" + name + ".txt";
@@ -280,4 +291,5 @@ void MakeLevels(DiscWriter &disc)
 		if (!file.has_parent_path())
 			levels::MakeLevel(disc, *shapes, file.stem(),
 			                  std::getenv("HALVECS_DRAFT") ? Quality::Draft : Quality::Final);
+	levels::CheckSharedScripts(disc);
 }
