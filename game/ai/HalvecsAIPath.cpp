@@ -195,7 +195,7 @@ void HalvecsAI::ArrivedAtIntermediatePoint()
 // The leaf blocks nobody, but whoever ran through it would be cut in two.
 void HalvecsAI::GoRoundOpenDoor()
 {
-	constexpr float SHOULDERS = 22;
+	constexpr float SHOULDERS = 22, SQUEEZE = 12; // past a table that stands near
 	const AStarPathPoint next = m_Walk.m_PathPoint;
 	const ObstacleSpace *space = gObstacleManager->GetSpace(next.space);
 	for (const AStarPathPoint &point : m_Walk.m_aPath)
@@ -205,7 +205,10 @@ void HalvecsAI::GoRoundOpenDoor()
 		const OutlineEdge leaf = static_cast<const DoorwayNode &>(*point.owner.Get()).GetLeafLine();
 		if (!SegmentsMeet(m_pCharacter->GetPos(), next.position, leaf))
 			continue;
-		const KRVECTOR3 round = leaf.to + Normalized(leaf.to - leaf.from) * SHOULDERS + WORLD_UP * next.position.z;
+		const KRVECTOR3 end = leaf.to + WORLD_UP * next.position.z, outwards = Normalized(leaf.to - leaf.from);
+		KRVECTOR3 round = end + outwards * SHOULDERS;
+		if (space->PointInsideAnyObstacle(round))
+			round = end + outwards * SQUEEZE;
 		if (space->PointInsideAnyObstacle(round))
 			return;
 		m_Walk.m_PathPoint = {nullptr, round, next.space};

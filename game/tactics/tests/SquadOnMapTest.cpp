@@ -10,7 +10,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <stdexcept>
+#include <utility>
 
 namespace
 {
@@ -141,6 +143,23 @@ TEST(TacticTakeDown, TheyStackAndGoInByTurnsWithOrWithoutAGrenade)
 		EXPECT_TRUE(yard.AllMates([](auto &mate) { return mate.GetWounds().GetHealth() == FULL_HEALTH; }));
 		EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
 	}
+}
+
+TEST(TacticTakeDown, TheyGoRoundTheOpenLeafToTheCornerBehindIt)
+{
+	YardSquad yard;
+	ASSERT_TRUE(yard.StackUp(false));
+	std::array<KRVECTOR3, 4> places;
+	for (const int32_t slot : {1, 2, 3})
+		places[slot] = yard.GetMan(slot).GetPos();
+	const auto goesRound = [&](auto &mate)
+	{
+		const KRVECTOR3 before = std::exchange(places[mate.GetTeamMember()], mate.GetPos());
+		return !YardSquad::GetTakeDown(mate) ||
+		       !SegmentsMeet(before, mate.GetPos(), YardSquad::GetDoor().GetLeafLine());
+	};
+	yard.Tap(Control::Use);
+	EXPECT_FALSE(yard.Until([&] { return !yard.AllMates(goesRound); }, 8));
 }
 
 TEST(TacticTakeDown, TheyGetPastALeaderWhoStandsBeforeTheDoor)
