@@ -227,6 +227,7 @@ private:
 	// HalvecsAIPath.cpp
 	void FindOwnSpace();
 	bool PlanPath(uint32_t flags);
+	bool IsGoingThroughDoor() const;
 	void OpenDoorOnPath();
 	void GoRoundOpenDoor();
 

@@ -155,13 +155,14 @@ void HalvecsAI::RefreshMovement(KRAbsoluteTime now)
 		Move(m_Walk.m_lMoveDir = Steer(seconds));
 }
 
-// Two who are bound for the same corner keep each other from it. So he makes do with being near when he gets no nearer.
+// Two who are bound for the same corner keep each other from it. So he makes do with being near when he gets no nearer,
+// but not before a door: from there his next point may lie behind the wall.
 void HalvecsAI::CheckForArrival(KRAbsoluteTime now, float seconds)
 {
 	const float distance = Length(Flat(GetPathPointPos() - m_pCharacter->GetPos()));
 	const float stalled = MeasureStall(distance, seconds);
 	const bool isThere = Square(distance) < (IsOnFinalLeg() ? m_Walk.m_fArrivalDistSq : Square(POINT_REACH)) ||
-	                     (distance < JOSTLED_REACH && stalled > JOSTLED_SECONDS);
+	                     (distance < JOSTLED_REACH && stalled > JOSTLED_SECONDS && !IsGoingThroughDoor());
 	if (isThere && HasFallenOffHisWay())
 		StartAfresh();
 	else if (isThere && IsOnFinalLeg())

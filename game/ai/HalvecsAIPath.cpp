@@ -219,7 +219,7 @@ void HalvecsAI::GoRoundOpenDoor()
 
 void HalvecsAI::OpenDoorOnPath()
 {
-	if (!IsCrossing(m_Walk.m_PrevPathPoint, m_Walk.m_PathPoint, PathPointKind::Door))
+	if (!IsGoingThroughDoor())
 		return;
 	const auto &doorway = static_cast<const DoorwayNode &>(*m_Walk.m_PathPoint.owner.Get());
 	if (doorway.IsShut())
@@ -235,6 +235,11 @@ void HalvecsAI::NotifyGotOffLadder()
 bool HalvecsAI::IsGoingAroundVehicle() const
 {
 	return !m_Walk.m_aPath.empty() && m_Walk.m_aPath.front().kind == PathPointKind::EndOfDetour;
+}
+
+bool HalvecsAI::IsGoingThroughDoor() const
+{
+	return IsCrossing(m_Walk.m_PrevPathPoint, m_Walk.m_PathPoint, PathPointKind::Door);
 }
 
 bool HalvecsAI::IsGoingUpLadder() const
