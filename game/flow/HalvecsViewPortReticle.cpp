@@ -349,13 +349,19 @@ void HalvecsViewPort::LookAfresh()
 }
 
 // The action key is for what the reticle touches, a menu for whoever needs an order: the wounded and those who give up
-// go before their guns and before whoever stands over them, and a strike's target before the empty air beside it.
+// go before their guns and before whoever stands over them, and a strike's target before its gunner and the empty air
+// beside it.
 Node *HalvecsViewPort::FindMeantByOrder() const
 {
 	switch (m_nContext)
 	{
 	case CONTEXT_NONE:
 		return FindStrikeBeside();
+	case CONTEXT_ENEMY:
+	{
+		GroundVehicleNode *vehicle = SkinnedCharacterNode::From(GetCursorOverNode())->GetSeat().GetMyVehicle();
+		return Classify(vehicle, GetFocusCharacter()) == CONTEXT_STRIKE_VEHICLE ? vehicle : nullptr;
+	}
 	case CONTEXT_FRIEND:
 		if (Node *man = FindManInNeedBeside(*GetCursorOverNode()))
 			return man;
@@ -406,6 +412,7 @@ Node *HalvecsViewPort::FindManInNeedBeside(const Node &pointedAt) const
 Node *HalvecsViewPort::FindStrikeBeside() const
 {
 	constexpr float FINGERS_BREADTH = 0.045f; // radians
+	constexpr float HULL = 0.5f;              // of a vehicle's radius, which takes in its gun
 	const SkinnedCharacterNode *player = GetFocusCharacter();
 	if (!player || !player->GetScene() || !GetCamera() || GetCamera()->GetCameraType() != CAMERA_FIRST_PERSON)
 		return nullptr;
@@ -415,12 +422,15 @@ Node *HalvecsViewPort::FindStrikeBeside() const
 	const auto consider = [&](Node &node)
 	{
 		const auto *mark = dynamic_cast<const TargetNode *>(&node);
-		if (!mark && !GroundVehicleNode::From(&node))
+		const GroundVehicleNode *vehicle = GroundVehicleNode::From(&node);
+		if (!mark && !vehicle)
 			return;
 		const ReticleContext context = Classify(&node, player);
-		const KRVECTOR3 way = node.GetPos() - ray.vOrigin;
+		// A vehicle's position is on the ground, which would hide it.
+		const KRVECTOR3 middle = TransformPoint(vehicle ? vehicle->GetAABBCenter() : KRVECTOR3{}, node.GetTransform());
+		const KRVECTOR3 way = middle - ray.vOrigin;
 		const float beside = std::acos(std::clamp(Dot(Normalized(way), Normalized(ray.vDirection)), -1.0f, 1.0f)) -
-		                     (mark ? mark->GetPickRadius() : node.GetBSRadius()) / Length(way);
+		                     (mark ? mark->GetPickRadius() : HULL * node.GetBSRadius()) / Length(way);
 		if ((context != CONTEXT_STRIKE_VEHICLE && context != CONTEXT_STRIKE_TARGET) || beside > nearest ||
 		    Length(way) >= GetRange(context))
 			return;

@@ -6,6 +6,7 @@
 #include "game/ai/squads/LookedAt.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/flow/campaign/GameData.h"
+#include "game/screens/hud/RadialMenu.h"
 #include "game/vehicles/GroundVehicleNode.h"
 #include "game/vehicles/strikes/TargetNode.h"
 #include "game/weapons/WeaponNode.h"
@@ -287,6 +288,33 @@ TEST(Crew, TheReticleTellsAVehicleByWhoIsInIt)
 	nest.SetAirScript("strike_mortar");
 	EXPECT_EQ(look(nest, 5999), CONTEXT_STRIKE_VEHICLE);
 	EXPECT_EQ(view.GetTargetKind(), STRIKE_BY_MORTAR);
+}
+
+TEST(Crew, AStrikeOnAVehicleIsOfferedAlsoToWhoseAimABlowHasMovedOffIt)
+{
+	constexpr float DISTANCE = 1200;
+	CrewPark scene;
+	GroundVehicleNode &carrier = scene.AddVehicle("carrier", SPAWN_BMP);
+	SkinnedCharacterNode &gunner = scene.AddFighter("gunner", {-80, -40, 0}, 0, TACTIC_GUARD);
+	gunner.ExecuteCommand(COMMAND_TAKE_VEHICLE, "carrier");
+	carrier.SetAirScript("strike_mortar");
+	SkinnedCharacterNode &player = scene.AddPlayer({-DISTANCE, 0, 0});
+	HalvecsViewPort &view = scene.GetView();
+	const auto open = [&](KRVECTOR3 aim)
+	{
+		const KRVECTOR3 way = aim - player.GetFirstPersonCameraPos();
+		player.TurnBy(GetYaw(way) - GetYaw(player.GetLookDirection()), 0);
+		player.ExecuteCommand(COMMAND_SET_PITCH, Degrees(std::atan2(way.z, Length(Flat(way)))));
+		scene.Run(0.3f);
+		view.FieldRedraw();
+		scene.Command("focus.ctxt(1)");
+		const std::string menu = view.GetRadialMenu() ? view.GetRadialMenu()->GetFieldName() : "none";
+		scene.Command("focus.ctxt(0)");
+		return menu;
+	};
+	EXPECT_EQ(open(gunner.GetHeadPos()), "targetmortarmenu0");
+	EXPECT_EQ(open({0, carrier.GetBSRadius() / 2 + 40, 20}), "targetmortarmenu0");
+	EXPECT_EQ(open({0, carrier.GetBSRadius() / 2 + 80, 20}), "defaultmenu0");
 }
 
 TEST(Crew, ANestDrawsTheFireOfBrainsAndAPlayersShotsMeetTheShieldThatHeSees)
