@@ -67,6 +67,7 @@ public:
 	SkinnedCharacterNode *GetManToSecure() const;       // who has given up, also after somebody has crossed the reticle
 	void SetCursorOverNode(Node *node, float distance); // until the next pick, a fifth of a second later
 	void ClearCursorOverNode();
+	void LookPastMate(float reach); // for the action key: a mate who leans into the line has nothing for his hands
 	ReticleContext ReticleContextFromNode(Node *node) const; // as if it were as far away as the last pick
 	ReticleContext GetReticleContext() const { return m_nContext; }
 	int32_t GetTargetKind() const { return m_nTargetKind; } // a StrikeMeans, in the two contexts of strikes
@@ -131,7 +132,7 @@ private:
 	Node *FindMeantByOrder() const; // null when that is what is under the reticle
 	Node *FindStrikeBeside() const;
 	Node *FindManInNeedBeside(const Node &pointedAt) const;
-	Node *FindWhatIsBehind(const Node &mate) const;
+	Pick FindWhatIsBehind(const Node &mate) const;
 	ActionIcon ChooseActionIcon(const SkinnedCharacterNode &player) const;
 	void UpdateReticleTexts();
 

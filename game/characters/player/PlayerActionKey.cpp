@@ -35,6 +35,8 @@ bool IsForHands(ReticleContext context)
 void PlayerOrders::ActionKey()
 {
 	HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
+	if (view)
+		view->LookPastMate(REACH);
 	if (m_Man.GetCarrier())
 		m_Man.ExecuteCommand(COMMAND_DETACH, RELEASED);
 	else if (IsTakeDownWaitingForHim())
