@@ -7,6 +7,7 @@
 #include "engine/scene/nodes/LadderNode.h"
 #include "game/ai/TacticCode.h"
 #include "game/ai/places/DoorwayNode.h"
+#include "game/ai/squads/LookedAt.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/HalvecsViewPort.h"
@@ -49,8 +50,19 @@ void PlayerOrders::ActionKey()
 		else if (IsForHands(context))
 			m_Man.ShowGameMessage("out_of_reach");
 	}
+	else if (view && IsAtLockedDoor())
+		m_Man.ShowGameMessage("door_locked");
 	else if (IsBesideLadder())
 		m_Man.ShowGameMessage("out_of_reach");
+}
+
+// The reticle takes no notice of one. Some open only to whoever is near, so he is told from a few steps off.
+bool PlayerOrders::IsAtLockedDoor() const
+{
+	constexpr float A_FEW_STEPS = 200;
+	const std::optional<LookedAt> place = m_Man.GetFirstPerson().GetLookAtPoint();
+	const auto *doorway = place ? dynamic_cast<const DoorwayNode *>(place->pNode) : nullptr;
+	return doorway && doorway->IsLocked() && Distance(place->vPoint, m_Man.GetPos()) < A_FEW_STEPS;
 }
 
 // Behind it, say, where its rungs can be touched and not climbed.

@@ -78,6 +78,7 @@ private:
 	void OrderMateToGun(GroundVehicleNode &vehicle, bool nearest); // or else the first who is selected
 
 	bool IsTakeDownWaitingForHim() const;
+	bool IsAtLockedDoor() const;
 	bool IsBesideLadder() const;
 	void StartTakeDown();
 	bool UseNode(Node &node, float distance); // false when that is not for his hands, or out of their reach

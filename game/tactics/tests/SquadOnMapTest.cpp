@@ -5,6 +5,7 @@
 #include "game/tactics/squad/TacticTakeDown.h"
 #include "platform/console/tests/TestInput.h"
 #include "tests/SoldierScene.h"
+#include "tests/playthrough/Route.h"
 #include "tests/playthrough/ScriptedPlayer.h"
 
 #include <gtest/gtest.h>
@@ -246,5 +247,14 @@ TEST(TacticTakeDown, TheyFallInAlthoughOneWhoHasGivenUpIsStillUnbound)
 	EXPECT_EQ(yard.WatchThemEnter().size(), 3u);
 	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
 	EXPECT_TRUE(tenant.GetAnimState().IsSurrendering());
+}
+
+TEST(PlayerOrders, TheActionKeyTellsOfALockedDoor)
+{
+	YardSquad yard;
+	yard.GetDoor().SetLocked(true);
+	ASSERT_TRUE(yard.WalkTo(10, 15) && yard.WalkTo(7.6f, 15.5f) && yard.LookAt(YardSquad::DOOR));
+	yard.Tap(Control::Use);
+	EXPECT_TRUE(IsTold("door_locked")());
 }
 } // namespace
