@@ -5,6 +5,7 @@
 #include "game/ai/places/DoorwayNode.h"
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
+#include "game/characters/TeamMembers.h"
 #include "game/weapons/WeaponNode.h"
 
 #include <algorithm>
@@ -172,11 +173,8 @@ void TacticTakeDown::QueueAtDoor(KRAbsoluteTime now)
 
 void TacticTakeDown::RefreshStackStage(KRAbsoluteTime now)
 {
-	if (IsStressed() && GetSurity() > 0.6f)
-	{
-		Say("engaging_random");
-		return m_AI.ChangeOrders(ORDER_TAKE_DOWN, ORDER_FOLLOW);
-	}
+	if (m_AI.HasToFight())
+		return BreakOff();
 	if (m_State.bWithGrenade != GetPlan().bWithGrenade)
 		return Init(now);
 
@@ -190,6 +188,13 @@ void TacticTakeDown::RefreshStackStage(KRAbsoluteTime now)
 		WaitInStack();
 	if (GetPlan().bGo)
 		LeaveStack(now);
+}
+
+void TacticTakeDown::BreakOff()
+{
+	SayLater("engaging_random", UNTIL_NEXT_LINE); // the squad may just have answered that it is coming
+	GetLeader()->ShowGameMessage("refused_takedown");
+	m_AI.ChangeOrders(ORDER_TAKE_DOWN, ORDER_FOLLOW);
 }
 
 // Comrades who pass may keep him from his point or push him off it, and then he stands before the door. He is ready all

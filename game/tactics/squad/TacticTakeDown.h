@@ -67,6 +67,7 @@ private:
 	void QueueAtDoor(KRAbsoluteTime now);
 
 	void RefreshStackStage(KRAbsoluteTime now);
+	void BreakOff();
 	bool IsJostled(KRAbsoluteTime now) const;
 	void ChooseStackPoint();
 	void GoToStackPoint(KRAbsoluteTime now);

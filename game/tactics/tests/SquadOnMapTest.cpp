@@ -1,6 +1,8 @@
+#include "engine/script/TimeManager.h"
 #include "game/ai/AIManager.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/places/DoorwayNode.h"
+#include "game/characters/CharacterVoice.h"
 #include "game/flow/HalvecsViewPort.h"
 #include "game/tactics/squad/TacticTakeDown.h"
 #include "platform/console/tests/TestInput.h"
@@ -247,6 +249,27 @@ TEST(TacticTakeDown, TheyFallInAlthoughOneWhoHasGivenUpIsStillUnbound)
 	EXPECT_EQ(yard.WatchThemEnter().size(), 3u);
 	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
 	EXPECT_TRUE(tenant.GetAnimState().IsSurrendering());
+}
+
+TEST(TacticTakeDown, WhoeverIsUnderFireBreaksOffAndThePlayerReadsWhy)
+{
+	YardSquad yard;
+	ASSERT_TRUE(yard.WalkTo(10, 15));
+	SkinnedCharacterNode &enemy = SoldierScene::AddCharacter("rifleman", "enemy", SoldierScene::ENEMY_TEAM, {520, 960});
+	enemy.GetWounds().BeAGod(true);
+	const auto comeUnderFire = [&](auto &mate)
+	{
+		mate.GetWounds().AddShotStress(1);
+		mate.GetAI()->SenseTarget(enemy, gTimeManager->GetGameTime(), 1);
+		return true;
+	};
+	yard.m_AfterFrame.push_back([&] { yard.AllMates(comeUnderFire); });
+	ASSERT_TRUE(yard.PointAt(YardSquad::DOOR));
+	yard.Order(RadialMenu::UP);
+	EXPECT_TRUE(yard.Until(IsTold("refused_takedown"), 1));
+	const auto agrees = [](auto &mate) { return mate.GetVoice().IsSaying("order_good"); };
+	EXPECT_FALSE(
+	    yard.Until([&] { return agrees(yard.GetMan(1)) || agrees(yard.GetMan(2)) || agrees(yard.GetMan(3)); }, 3));
 }
 
 TEST(PlayerOrders, TheActionKeyTellsOfALockedDoor)
