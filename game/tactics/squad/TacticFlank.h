@@ -32,6 +32,7 @@ private:
 	void PlanRoute();
 	void Engage(KRAbsoluteTime now);
 	void WatchFromCorner(KRAbsoluteTime now);
+	void ReportNoWayRound() const;
 	bool IsUnderFire() const;
 	bool SeesPlace() const;
 
