@@ -95,8 +95,11 @@ SkinnedCharacterNode *HalvecsViewPort::GetManToSecure() const
 
 void HalvecsViewPort::OrderAbout(uint32_t command, const char *name) const
 {
-	if (SkinnedCharacterNode *player = GetFocusCharacter(); player && name)
+	SkinnedCharacterNode *player = GetFocusCharacter();
+	if (player && name)
 		player->HandleExternalCommand(command, name);
+	else if (player)
+		player->ShowGameMessage("you_cant_do_that");
 }
 
 int32_t HalvecsViewPort::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)

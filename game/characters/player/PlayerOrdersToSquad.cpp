@@ -230,8 +230,11 @@ void PlayerOrders::InputOrderTargetEnemy()
 {
 	Node *target = GetReticleObject();
 	Team *squad = GetSquadToOrder();
-	if (!target || !squad)
+	if (!squad)
 		return;
+	const SkinnedCharacterNode *man = SkinnedCharacterNode::From(target);
+	if (!target || (man && !man->IsHostileTo(m_Man)))
+		return m_Man.ShowGameMessage("you_cant_do_that");
 	squad->OrderTarget(target);
 	if (const char *line = NameTarget(*target, *squad))
 		m_Man.Speak(line);

@@ -88,9 +88,7 @@ void RadialMenu::SendBranchMessage()
 		return;
 	VerifyActiveFlags();
 	const Entry &entry = m_aEntries[m_nSelected];
-	if (entry.sLabel.empty())
-		return;
-	if (entry.bActive)
+	if (entry.bActive && !entry.sLabel.empty())
 		gCommander->AddEvent(entry.sLine.c_str(), 1, 0);
 	else if (const SkinnedCharacterNode *player = m_View.GetFocusCharacter();
 	         player && PointsAtAnArm(gWiimoteDevice->GetReticlePos(false)))

@@ -47,7 +47,7 @@ private:
 		std::string sLabel; // without one the arm is not there
 		std::string sLine;
 		bool bActive = true;
-		const char *pRefusal = nullptr; // a text's key, while it is not active
+		const char *pRefusal = "you_cant_do_that"; // a text's key, while it is not active
 	};
 
 	void DrawArm(Arm arm) const;
