@@ -211,8 +211,9 @@ void Team::HandOnGrenade(const SkinnedCharacterNode &fallen)
 	if (!brain || !brain->HasOrder(ORDER_GRENADES) || (thrower && thrower->HasThrown()))
 		return;
 	const bool smoke = brain->HasOrder(ORDER_SMOKE);
-	brain->ClearFormationOrders(); // or he would hand it on at each further hit
-	OrderGrenade({.vPoint = brain->GetOrderPos(), .pScene = brain->GetOrderScene(), .vNormal = {}}, smoke);
+	const LookedAt place{.vPoint = brain->GetOrderPos(), .pScene = brain->GetOrderScene(), .vNormal = {}};
+	brain->RestorePrevOrders(); // or he would hand it on at each further hit
+	OrderGrenade(place, smoke);
 }
 
 void Team::OrderRestrain(SkinnedCharacterNode *prisoner)

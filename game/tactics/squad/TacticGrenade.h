@@ -18,7 +18,7 @@ public:
 	void ArrivedAtDestination(KRAbsoluteTime now) override;
 	void LeaveTactic(uint32_t next) override;
 	bool DecideToLowerGun(KRAbsoluteTime) override { return SetGunDown(false); }
-	bool HasThrown() const { return m_Stage == Stage::Thrown; }
+	bool HasThrown() const; // and it has left his hand
 
 private:
 	enum class Stage

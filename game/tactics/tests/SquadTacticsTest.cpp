@@ -421,17 +421,31 @@ TEST(TacticGrenade, WhoIsCalledBackTakesHisRifleAndWhoHasThrownOneThrowsTheNext)
 
 TEST(TacticGrenade, WhoFallsBeforeHisThrowLeavesItToAnotherAndAfterItNot)
 {
-	for (const bool hasThrown : {false, true})
+	enum class Fall
 	{
+		OnHisWay,
+		WithThePinOut,
+		AfterTheThrow
+	};
+	for (const Fall fall : {Fall::OnHisWay, Fall::WithThePinOut, Fall::AfterTheThrow})
+	{
+		SCOPED_TRACE(static_cast<int>(fall));
 		Squad squad;
 		for (SkinnedCharacterNode *mate : squad.mates)
 			squad.GiveGrenades(*mate);
 		const auto count = [&](int32_t mate) { return squad.mates[mate]->GetArms().CountGrenades(SLOT_FRAG); };
 		const int32_t full = count(0);
 		squad.team.OrderGrenade({{500, 680, 10}, &squad.GetScene()}, false);
-		ASSERT_TRUE(squad.RunUntil([&] { return !hasThrown || count(0) < full; }, 6));
+		const auto falls = [&]
+		{
+			return fall == Fall::OnHisWay ||
+			       (fall == Fall::WithThePinOut ? squad.mates[0]->GetAnimState().HasPinOut() : count(0) < full);
+		};
+		ASSERT_TRUE(squad.RunUntil(falls, 6));
 		squad.mates[0]->GetWounds().SetHealthLevel(0);
-		EXPECT_NE(squad.RunUntil([&] { return count(1) < full; }, 6), hasThrown);
+		EXPECT_EQ(squad.RunUntil([&] { return count(1) < full; }, 8), fall != Fall::AfterTheThrow);
+		squad.mates[0]->GetWounds().SetHealthLevel(FULL_HEALTH);
+		EXPECT_TRUE(squad.RunUntil([&] { return squad.mates[0]->GetAI()->HasOrder(ORDER_FOLLOW); }, 5));
 	}
 }
 
