@@ -170,6 +170,8 @@ void PlayerOrders::InputOrderCorpsman()
 		m_Man.Speak("order_corpsman");
 	else if (gGameData->IsCorpsmanThere())
 		m_Man.ShowGameMessage("corpsman_there", ANSWER_PRIORITY);
+	else
+		m_Man.ShowGameMessage("you_cant_do_that");
 }
 
 void PlayerOrders::InputOrderHalvecSniper()
