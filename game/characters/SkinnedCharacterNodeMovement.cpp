@@ -195,11 +195,11 @@ void SkinnedCharacterNode::DetermineFloatNodePos()
 	if (!floor)
 		return HasPhysics() ? ReturnToLastFloor() : FollowFloor(feet.z - KRSceneContainer::NO_TERRAIN);
 
-	if (floor->scene != GetScene())
+	// Above a hatch he still belongs to the room that he falls from, and feels its walls, until his hip is through.
+	if (floor->scene != GetScene() && feet.z - floor->height < HIGHEST_DROP)
 	{
 		SetScene(floor->scene);
-		if (feet.z - floor->height < HIGHEST_DROP) // else his eye is still above a hatch, and sees that room
-			gCameraManager->UpdateCameraScene(*this);
+		gCameraManager->UpdateCameraScene(*this);
 	}
 	m_Footing.m_nFloorMaterial = floor->material;
 	m_Footing.m_vRestorePos = Flat(feet) + WORLD_UP * floor->height;

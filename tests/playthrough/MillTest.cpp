@@ -93,17 +93,31 @@ TEST_F(MillByNight, AMateLeftInTheCellarIsFetchedAndTheMapEndsSlowly)
 }
 
 // The floor under his feet is the cellar's while his eye is still high above the hatch.
-TEST_F(MillByNight, WhoStepsIntoTheHatchSeesARoomAllTheWayDownSlowly)
+TEST_F(MillByNight, WhoStepsIntoTheHatchFallsAndSeesARoomAllTheWayDownSlowly)
 {
+	constexpr struct
+	{
+		const char *from;
+		KRVECTOR3 towards;
+	} WAYS[] = {
+	    {"player.pos(2656,1136,46)", {66.9f, 30.6f, 1}},
+	    {"player.pos(2639,1171,46)", {66.4f, 30.6f, 1.4f}}, // along the wall, over the ladder
+	    {"player.pos(2728,1208,46)", {66.9f, 30.2f, 1}},    // over the boards beside it
+	};
+	const auto isDown = [] { return Feet().z < -2.5f; };
 	ASSERT_TRUE(Enter("mill"));
-	gCommander->AddEvent("player.goto(milllamp2)");
-	Pause(1);
-	ASSERT_TRUE(LookAt({66.9f, 30.6f, 1}));
 	int framesInTheVoid = 0;
 	m_AfterFrame.push_back([&] { framesInTheVoid += !gCamera->GetScene()->IsWithinBounds(gCamera->GetPos()); });
-	Hold(Control::Forward, true);
-	EXPECT_TRUE(Until([] { return Self().GetPos().z < -UNITS_PER_METRE; }, 5));
-	Hold(Control::Forward, false);
+	for (const auto &way : WAYS)
+	{
+		gCommander->AddEvent("player.goto(milllamp2)");
+		Pause(1);
+		gCommander->AddEvent(way.from);
+		Pause(1);
+		ASSERT_TRUE(LookAt(way.towards));
+		framesInTheVoid = 0;
+		EXPECT_TRUE(HoldUntil(Control::Forward, isDown, 3)) << way.from;
+		EXPECT_EQ(framesInTheVoid, 0) << way.from;
+	}
 	m_AfterFrame.pop_back();
-	EXPECT_EQ(framesInTheVoid, 0);
 }

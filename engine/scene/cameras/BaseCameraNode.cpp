@@ -121,12 +121,14 @@ void BaseCameraNode::FindNearestPortal()
 		}
 }
 
-// An eye passes a portal a little before or after its body. Where it has missed one, it would never find back.
+// An eye passes a portal a little before or after its body. Where it has missed one, it would never find back: there it
+// is beyond the portal's plane, though not through it.
 void BaseCameraNode::StayWith(const Node &followed)
 {
 	const auto liesBetween = [&](const PortalNode *portal)
 	{
 		return portal->GetSceneBehind() == followed.GetScene() &&
+		       SignedDistance(portal->GetFacePlane(), GetPos()) <= 0 &&
 		       portal->CalculateDistanceToFace(GetPos()) < REACH_THROUGH_PORTAL;
 	};
 	if (!GetScene() || std::ranges::none_of(GetScene()->GetPortals(), liesBetween))
