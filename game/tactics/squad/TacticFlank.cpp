@@ -67,8 +67,9 @@ void TacticFlank::Refresh(KRAbsoluteTime now)
 void TacticFlank::ReportNoWayRound() const
 {
 	const SkinnedCharacterNode *leader = GetLeader();
-	if (leader && std::ranges::none_of(GetTeam()->GetMembers(), [this](const SkinnedCharacterNode *mate)
-	                                   { return mate != &m_Character && mate->RunsTactic(TACTIC_FLANK); }))
+	if (leader &&
+	    std::ranges::none_of(GetTeam()->GetMembers(), [this](const SkinnedCharacterNode *mate)
+	                         { return mate != &m_Character && mate->IsConscious() && mate->RunsTactic(TACTIC_FLANK); }))
 		leader->ShowGameMessage("refused_flank");
 }
 

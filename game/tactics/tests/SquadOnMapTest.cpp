@@ -275,6 +275,8 @@ TEST(TacticTakeDown, WhoeverIsUnderFireBreaksOffAndThePlayerReadsWhy)
 TEST(SquadOrders, WhatNobodyCanCarryOutIsWrittenOnTheScreen)
 {
 	YardSquad yard;
+	yard.GetMan(3).GetAI()->ForceTactic(TACTIC_FLANK);
+	yard.GetMan(3).GetWounds().SetHealthLevel(0); // he goes nowhere any more
 	ASSERT_TRUE(yard.WalkTo(10, 15) && yard.PointAt({9, 17, 0}));
 	yard.Order(Control::Sprint);
 	EXPECT_TRUE(yard.Until(IsTold("refused_flank"), 1)) << "there is nothing to go round";
