@@ -167,7 +167,10 @@ void PlayerOrders::RemarkOnAim(KRAbsoluteTime now)
 void PlayerOrders::InputOrderCorpsman()
 {
 	if (gGameData->CallCorpsman())
+	{
 		m_Man.Speak("order_corpsman");
+		m_Man.SetMyGameHintText(nullptr, 0); // which has told him to make the call
+	}
 	else if (gGameData->IsCorpsmanThere())
 		m_Man.ShowGameMessage("corpsman_there", ANSWER_PRIORITY);
 	else
