@@ -20,7 +20,8 @@ int32_t OrderIconNode::Refresh(KRAbsoluteTime now)
 
 void OrderIconNode::RenderGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time)
 {
-	if (gGameData->IsMapOver())
+	constexpr float NEAREST = 120; // from there on it would fill the picture of whoever has come to it
+	if (gGameData->IsMapOver() || Distance(camera->GetPos(), GetPos()) < NEAREST)
 		return;
 	SpriteNode::RenderGeometry(camera, pass | KRRENDER_NODEPTHTEST, time);
 	SpriteNode::RenderGeometry(camera, pass, time);
