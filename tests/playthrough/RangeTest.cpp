@@ -47,7 +47,8 @@ TEST_F(Range, CratesThatAreShotBeforeTheirLessonCountSlowly)
 	Pause(1);
 	EXPECT_TRUE(IsTold("range_cp2_d")()) << "the way down from the tower";
 	EXPECT_TRUE(WalkTo(9.25f, 23.2f) && Climb({9.9f, 23.2f, 5.5f}, Control::Backward));
-	EXPECT_TRUE(Until(IsTold("range_cp3_d"), 2));
+	EXPECT_TRUE(Until(IsTold("range_arms"), 2)) << "what the lesson would have taught him";
+	EXPECT_TRUE(Until(IsTold("range_cp3_d"), 11));
 }
 
 TEST_F(Range, BegunAnewItTellsItsFirstTaskAgainSlowly)
