@@ -26,6 +26,7 @@ namespace
 {
 constexpr float HIP_HEIGHT = 30; // a spawner stands on the ground
 constexpr float SECONDS_TO_FIND_FLOOR = 20;
+constexpr int32_t HEALTH_TO_GO_ON = FULL_HEALTH / 2;
 constexpr CHARACTER_VOICE_ID VOICE_PLAYER_B = 1, VOICE_PLAYER_W = 4, VOICE_TEAM_B1 = 6, VOICE_TEAM_B2 = 7;
 
 // Null for a type that is none.
@@ -236,8 +237,10 @@ void Spawner::Enlist(SkinnedCharacterNode &character)
 	character.SetTeam(m_Spawn.nTeam, m_Spawn.nSlot);
 	if (!std::exchange(m_bCounted, false) && character.GetTeam() && character.GetTeam()->IsOn(SIDE_CIVILIAN))
 		++gGameData->GetLevelCounts().civiliansSpawned;
+	// A checkpoint that was reached under fire with the last breath would otherwise be lost at every restart.
 	if (const PlayerStats *carried = GetCarriedState())
-		character.GetWounds().SetCarriedHealth(carried->carriedHealth);
+		character.GetWounds().SetCarriedHealth(
+		    std::max(carried->carriedHealth, gGameData->IsRestoring() ? HEALTH_TO_GO_ON : 0));
 }
 
 void Spawner::PutInPlace(SkinnedCharacterNode &character) const

@@ -169,6 +169,22 @@ TEST_F(SquadInTheYard, ARestartPutsTheSquadWhereItStoodAndTheEnemyAtHisSpawner)
 	expectAsSaved();
 }
 
+TEST_F(SquadInTheYard, WhoeverReachedACheckpointWithHisLastBreathCanFightAfterARestart)
+{
+	SpawnYard game;
+	Member(0).GetWounds().SetCarriedHealth(2);
+	Member(1).GetWounds().SetCarriedHealth(2);
+	Member(2).GetWounds().SetCarriedHealth(80);
+	game.EnterCheckpoint();
+	ASSERT_EQ(gGameData->GetCheckpoint(), 2u);
+	ASSERT_LT(Member(0).GetWounds().GetHealth(), 10);
+	ASSERT_TRUE(gGameData->SnapRestart(RESTART_CHECKPOINT));
+	game.Wait(100);
+	EXPECT_EQ(Member(0).GetWounds().GetHealth(), FULL_HEALTH / 2);
+	EXPECT_EQ(Member(1).GetWounds().GetHealth(), FULL_HEALTH / 2);
+	EXPECT_EQ(Member(2).GetWounds().GetHealth(), 80);
+}
+
 TEST_F(SquadInTheYard, ALaterWaveComesInItsTimeAlsoAfterARestart)
 {
 	SpawnYard game;
