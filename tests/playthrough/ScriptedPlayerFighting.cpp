@@ -279,10 +279,17 @@ bool ScriptedPlayer::MakeGiveUp(const char *name)
 bool ScriptedPlayer::Secure(const char *name)
 {
 	const Handle<SkinnedCharacterNode> prisoner = Find(name);
-	const auto isNear = [&] { return !prisoner || GetDistanceTo(Feet(*prisoner.Get())) < ARMS_LENGTH; };
+	const auto isAtHand = [&] // and not behind a wall's corner, or behind another who kneels
+	{
+		if (!prisoner || GetDistanceTo(Feet(*prisoner.Get())) > ARMS_LENGTH)
+			return !prisoner;
+		const KRVECTOR3 eye = gCamera->GetPos(), way = prisoner.Get()->GetHeadPos() - eye;
+		const auto hit = gEnvironment->SphereIntersectsAnything(Self().GetScene(), {eye, way, 0, SWEEP_SHOT, &Self()});
+		return hit && hit->node == prisoner.Get();
+	};
 	const auto isBound = [&] { return prisoner && prisoner.Get()->GetAnimState().IsRestrained(); };
-	return prisoner && Advance(Feet(*prisoner.Get()), isNear) && prisoner && Use(Middle(*prisoner.Get())) &&
-	       Until(isBound, 5);
+	return prisoner && Advance(Feet(*prisoner.Get()), isAtHand) && prisoner &&
+	       Use(prisoner.Get()->GetHeadPos() / UNITS_PER_METRE) && Until(isBound, 5);
 }
 
 bool ScriptedPlayer::PointOutEnemy(float seconds)
