@@ -66,7 +66,7 @@ void TacticTakeDown::DecideTactic(KRAbsoluteTime now)
 		return HoldHere();
 
 	const bool isClear = m_AI.GetNumTargets() == 0;
-	if (m_State.stage != Stage::Hold || !(isClear || (m_State.tHoldUntil != UNSET && now >= m_State.tHoldUntil)))
+	if (m_State.stage != Stage::Hold || !(isClear || (GetTeam() && now >= GetPlan().tHoldUntil)))
 		return;
 	if (isClear)
 		Say("takedown_room");
@@ -107,7 +107,7 @@ void TacticTakeDown::Refresh(KRAbsoluteTime now)
 	case Stage::Breach:
 		return RefreshBreachStage(now);
 	case Stage::GoIn:
-		return RefreshGoToStage();
+		return RefreshGoToStage(now);
 	case Stage::Hold:
 		return RefreshHoldStage(now);
 	}
@@ -356,22 +356,24 @@ void TacticTakeDown::RefreshBreachStage(KRAbsoluteTime now)
 }
 
 // He is hard to see until he has reached his corner.
-void TacticTakeDown::RefreshGoToStage()
+void TacticTakeDown::RefreshGoToStage(KRAbsoluteTime now)
 {
 	TakeDownPoint *corner = GetPoint(true);
 	if (corner && !std::exchange(m_State.bSentIn, true))
 		WalkTo(corner->position, corner->GetScene());
 	m_Character.GetVisibility().m_bHiddenByTakeDown = corner && IsWalking();
-	if (!corner || !IsWalking())
-		m_State.stage = Stage::Hold;
+	if (corner && IsWalking())
+		return;
+	m_State.stage = Stage::Hold;
+	GetPlan().tHoldUntil = now + LINGER;
 }
 
 void TacticTakeDown::RefreshHoldStage(KRAbsoluteTime now)
 {
 	// One who has given up, here or outside the window, stays in sight until somebody binds him.
 	const bool isThreatened = GetSurity() >= 0.3f && m_AI.DecideAttackAimTarget();
-	if (!isThreatened && m_State.tHoldUntil == UNSET)
-		m_State.tHoldUntil = now + LINGER;
+	if (isThreatened && m_AI.GetAimCharacter()->GetScene() == m_Character.GetScene())
+		GetPlan().tHoldUntil = now + LINGER; // for all: nobody leaves a comrade alone with an enemy in the room
 	if (const TakeDownPoint *corner = GetPoint(true))
 		SetPreferredTargetDir(&corner->direction);
 	SetScanning(true);

@@ -50,7 +50,6 @@ private:
 		int32_t nGrenadierPlace = -1;
 		KRVECTOR3 vStackPosition;
 		KRAbsoluteTime tArrived, tCloseDoor, tGo;
-		KRAbsoluteTime tHoldUntil = UNSET;
 		bool bArrived = false;
 		bool bSentIn = false;
 		bool bWithGrenade = false;
@@ -79,7 +78,7 @@ private:
 	bool HasDustSettled(KRAbsoluteTime now) const;
 	bool IsWaitingForLeader(KRAbsoluteTime now) const;
 	void RefreshBreachStage(KRAbsoluteTime now);
-	void RefreshGoToStage();
+	void RefreshGoToStage(KRAbsoluteTime now);
 	void RefreshHoldStage(KRAbsoluteTime now);
 
 	State m_State;
