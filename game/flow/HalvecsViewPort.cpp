@@ -197,6 +197,8 @@ void HalvecsViewPort::AdjustHUDVisibleItems()
 	if (!gDossier)
 		return;
 	m_dwHUDItems = m_bHUDShown ? gDossier->GetHUDItems() : uint32_t(HUD_WEAPON);
+	if (m_bFromOutside)
+		m_dwHUDItems &= HUD_WEAPON | HUD_HINTS;
 	if (!m_pHint)
 		return;
 	for (TeamMemberHUD *panel : m_apSquadPanels)
@@ -336,8 +338,19 @@ float HalvecsViewPort::GetViewYaw() const
 
 // ---- The frame
 
+// A map's last picture may show the player himself: without his goggles before the lens, and without his panels.
+void HalvecsViewPort::NoticeCamera()
+{
+	const bool fromOutside = GetCamera() && GetCamera()->GetCameraType() == CAMERA_THIRD_PERSON;
+	if (std::exchange(m_bFromOutside, fromOutside) == fromOutside)
+		return;
+	ShowZoomSights();
+	AdjustHUDVisibleItems();
+}
+
 int32_t HalvecsViewPort::FieldRedraw()
 {
+	NoticeCamera();
 	ZoomUpdate();
 	if (gBaseApp->IsPaused())
 	{
@@ -351,15 +364,15 @@ int32_t HalvecsViewPort::FieldRedraw()
 		UpdateTexts();
 	}
 
-	GetEnvironment().SetNightVisionView(m_bNightVision ? this : nullptr);
+	GetEnvironment().SetNightVisionView(HasNightVision() ? this : nullptr);
 	if (m_pZoomSights)
 		m_pZoomSights->CoverWorld();
 	RenderWorld();
 	GetEnvironment().SetNightVisionView(nullptr);
-	if (m_bNightVision && GetCamera() && GetCamera()->GetScene())
+	if (HasNightVision() && GetCamera() && GetCamera()->GetScene())
 		AmplifyLight(GetCamera()->GetScene()->m_Look);
 
-	if (m_pHint)
+	if (m_pHint && !m_bFromOutside)
 		DrawWounds(); // under the panels, which stand at the edges too
 	Field::FieldRedraw();
 	if (m_pHint)

@@ -84,7 +84,7 @@ public:
 	int32_t GetCurrentZoomLevel() const override;
 	void SetNightVisionZoomType(int32_t type) { m_nNightVisionZoom = type; }
 	void ToggleNightvision(bool on);
-	bool HasNightVision() const { return m_bNightVision; }
+	bool HasNightVision() const { return m_bNightVision && !m_bFromOutside; }
 	void PushLensEffects(KRLightEnv &lights) override;
 	void RenderFirstPersonGeometry(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time) override;
 
@@ -119,6 +119,7 @@ private:
 	TextField *PlaceText(TextField *text, int32_t size, float left, float top, float width, float height);
 	void ShowHintOrTask();
 	void UpdateTexts();
+	void NoticeCamera();
 	void DrawOverlays() const;
 	float GetViewYaw() const;
 	void DrawHitDirections() const;
@@ -147,6 +148,7 @@ private:
 	uint32_t m_dwHUDItems = HUD_EVERYTHING;
 	bool m_bHUDShown = true;
 	bool m_bReticlesWanted = true; // a script may hide them
+	bool m_bFromOutside = false;   // the picture is of the player, and not what he sees
 
 	bool m_bZoomed = false;
 	bool m_bNightVision = false;

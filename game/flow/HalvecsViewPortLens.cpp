@@ -36,7 +36,7 @@ void HalvecsViewPort::ShowZoomSights()
 		return;
 	if (m_bNightVision && !m_bZoomed)
 		m_pZoomSights->SetZoomType(m_nNightVisionZoom);
-	m_pZoomSights->SetFieldVisible(m_bZoomed || m_bNightVision);
+	m_pZoomSights->SetFieldVisible(m_bZoomed || HasNightVision());
 }
 
 void HalvecsViewPort::SetZoomType(int32_t type)

@@ -280,6 +280,20 @@ TEST_F(Hud, TheActionKeySecuresWhoIsInReachAlsoWithoutAReticleAndTellsWhenHeIsNo
 	}
 }
 
+TEST_F(Hud, APictureOfThePlayerHimselfHasNeitherHisGogglesNorHisPanelsBeforeIt)
+{
+	player.GetOptics().SetNightVision(true);
+	player.GetOptics().InputToggleNightVision();
+	for (const bool fromOutside : {false, true, false})
+	{
+		Command(fromOutside ? "player.thirdperson()" : "player.firstperson()");
+		Play(0.2f);
+		EXPECT_EQ(view.HasNightVision(), !fromOutside);
+		EXPECT_EQ(view.ShowsItem(HUD_RADAR), !fromOutside);
+		EXPECT_TRUE(view.ShowsItem(HUD_HINTS));
+	}
+}
+
 TEST_F(Hud, AMateWhoLeansIntoTheLineDoesNotKeepTheActionKeyFromAPrisoner)
 {
 	SkinnedCharacterNode &bandit = AddEnemy("bandit", {70, 0, 0}, 180);
