@@ -322,6 +322,8 @@ void HalvecsViewPort::SetReticleContext()
 	                                                                                                : nullptr);
 	if (aims)
 		m_nActionIcon = ChooseActionIcon(*player);
+	if (m_nActionIcon != ICON_NONE)
+		TakeBackMessage("out_of_reach");
 	if (aims && m_nContext == CONTEXT_BODY && m_Pick.fDistance < REACH)
 		SetGameHintText(Translate("pilfer").c_str(), 0.5f);
 

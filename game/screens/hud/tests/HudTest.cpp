@@ -378,12 +378,17 @@ TEST_F(Hud, TheOrderMenuIsAboutTheFallenManAndNotAboutHimWhoKneelsOverHim)
 	EXPECT_EQ(view.GetCursorOverNode(), &fallen);
 }
 
-TEST_F(Hud, TheActionKeyTellsWhoStandsBehindALadderToGoRoundIt)
+TEST_F(Hud, TheActionKeyTellsWhoStandsBehindALadderToGoRoundItUntilHeHas)
 {
-	Add<LadderNode>("ladder", {0, 60, 0}).SetHeight(120);
+	auto &ladder = Add<LadderNode>("ladder", {0, 60, 0});
+	ladder.SetHeight(120);
 	player.ExecuteCommand(COMMAND_ACTION_KEY);
 	Play(0.2f);
 	EXPECT_NE(ReadScreen().find(Translate("out_of_reach")), std::string::npos);
+	ladder.SetPos({0, 20, 0});
+	Play(0.3f);
+	ASSERT_EQ(view.GetActionIcon(), ICON_LADDER);
+	EXPECT_EQ(ReadScreen().find(Translate("out_of_reach")), std::string::npos);
 	Command("brod(Bone, imac)"); // also those who are only there to be copied, and stand nowhere
 }
 
