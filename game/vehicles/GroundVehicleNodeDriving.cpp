@@ -337,8 +337,11 @@ void GroundVehicleNode::ShoveBystanders()
 		if (man.GetCarrier() || man.GetWounds().IsDead() || hip < 0 || hip > HIGHEST_HIP ||
 		    !PushPointOutsidePathingBox(&outside))
 			continue;
-		const KRVECTOR3 way = Flat(outside - man.GetPos());
-		man.Push(Normalized(way), Normalized(way) * std::min(Length(way), FASTER * speed * GetFrameSeconds()));
+		const KRVECTOR3 way = Flat(outside - man.GetPos()), left = Normalized(Flat(m_World.GetRow(1)));
+		const KRVECTOR3 push = Normalized(way) * std::min(Length(way), FASTER * speed * GetFrameSeconds());
+		// Only pushed ahead, he would be driven along to the end of the road: so he also slips off to his side of it.
+		const float slip = std::copysign(Dot(push, m_World.GetRow(0)), Dot(man.GetPos() - GetPos(), left));
+		man.Push(Normalized(way), push + left * slip);
 	}
 }
 

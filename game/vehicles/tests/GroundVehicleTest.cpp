@@ -487,13 +487,23 @@ TEST(GroundVehicle, AManInItsWayDoesNotEndUpInItsHullWhenItBrakes)
 	for (const auto &[kind, nose] : {std::pair{"aav", 154.0f}, {"bmp", 135.0f}, {"m1", 152.0f}})
 	{
 		MotorPool scene;
-		const SkinnedCharacterNode &player = scene.AddPlayer({400, 10, 0});
+		const SkinnedCharacterNode &player = scene.AddPlayer({620, 10, 0});
 		GroundVehicleNode &vehicle = scene.ParkOnPath(kind, {{{}}, {{500, 0, 0}}});
 		vehicle.SetUnmannedHalvecVehicle();
 		scene.Run(5.5f);
 		ASSERT_TRUE(vehicle.GetPathState().bEnded);
 		EXPECT_NEAR(player.GetPos().x - vehicle.GetPos().x, nose + 15, 10) << kind;
 	}
+}
+
+TEST(GroundVehicle, AManInItsWayIsNotDrivenAlongAllTheRoad)
+{
+	MotorPool scene;
+	const SkinnedCharacterNode &player = scene.AddPlayer({400, 10, 0});
+	GroundVehicleNode &vehicle = scene.ParkOnPath("aav", {{{}}, {{1500, 0, 0}}});
+	vehicle.SetUnmannedHalvecVehicle();
+	ASSERT_TRUE(scene.RunUntil([&] { return vehicle.GetPathState().bEnded; }, 15));
+	EXPECT_LT(player.GetPos().x, 600);
 }
 
 TEST(GroundVehicle, ThePathsLastPointSaysWhatBecomesOfIt)
