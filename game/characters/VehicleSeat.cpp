@@ -15,6 +15,7 @@ namespace
 {
 constexpr float HIGHEST_STEP_TO_GUN = 50;
 constexpr float HATCH_DEPTH = 44;
+constexpr float BEHIND_SEAT = 45;
 
 // The shares of the gun's angles that his head follows, and by which he leans to the side; the rest of the yaw is
 // twist.
@@ -135,6 +136,8 @@ void VehicleSeat::Leave(bool placeAtExit)
 		m_Man.Drop(RotationZ(Radians(yaw)) * Translation(exit));
 	else if (isInHatch) // with his legs caught in the hull, his body would stay standing
 		m_Man.Move(WORLD_UP * HATCH_DEPTH);
+	else if (vehicle->IsNest()) // he falls off it, or the next gunner would sit in his body
+		m_Man.Move(-vehicle->GetTransform().GetRow(0) * BEHIND_SEAT);
 	if (m_Man.IsConscious())
 		m_Man.SetNewAnimState(STATE_IDLE, 0);
 }

@@ -101,6 +101,23 @@ TEST(Crew, ANestIsMannedSilencedAndMannedAgain)
 	EXPECT_TRUE(scene.RunUntil([&] { return second.GetSeat().GetMyVehicle() == &nest; }, 10));
 }
 
+TEST(Crew, ANestsNextGunnerDoesNotSitInTheBodyOfTheLast)
+{
+	CrewPark scene;
+	scene.AddVehicle("nest", SPAWN_M2_NEST);
+	SkinnedCharacterNode &last = scene.AddFighter("last", {-80, 10, 0}, 0, TACTIC_STAY_PUT);
+	SkinnedCharacterNode &next = scene.AddFighter("next", {-120, 10, 0}, 0, TACTIC_STAY_PUT);
+	last.ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
+	scene.Run(1);
+	ASSERT_TRUE(last.IsInVehicle());
+	last.GetWounds().SetHealthLevel(DEAD_HEALTH);
+	scene.Run(3);
+	next.ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
+	scene.Run(1);
+	ASSERT_TRUE(next.IsInVehicle());
+	EXPECT_GT(GetGroundDistance(next, last.GetPos()), 30);
+}
+
 TEST(Crew, WhoRunsForAGunThatIsWreckedMeanwhileGoesOnAsBefore)
 {
 	CrewPark scene;
