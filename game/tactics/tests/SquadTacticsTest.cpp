@@ -465,6 +465,20 @@ TEST(TacticGrenade, AnOrderGivenDuringTheThrowIsCarriedOutAlsoWhenTheSquadIsSpre
 	EXPECT_FALSE(squad.RunUntil([&] { return !mate.RunsTactic(TACTIC_GO_TO); }, 1)) << "he went to and fro";
 }
 
+TEST(TacticGrenade, WhoeverHoldsAPlaceComesBackToItFromHisThrow)
+{
+	Squad squad;
+	SkinnedCharacterNode &mate = *squad.mates[2]; // who was sent behind the others
+	squad.GiveGrenades(mate);
+	squad.team.OrderGoTo({{-900, -1500, 0}, &squad.GetScene()});
+	ASSERT_TRUE(squad.RunUntilAllAreIn(TACTIC_GO_TO, 1) && squad.RunUntilAllAreIn(TACTIC_HOLD, 20));
+	const KRVECTOR3 place = mate.GetPos();
+	squad.team.OrderGrenade({{-900, 1900, 10}, &squad.GetScene()}, true);
+	ASSERT_TRUE(squad.RunUntil([&] { return GetGroundDistance(mate, place) > 200; }, 10)) << "it is out of his range";
+	const auto holdsThere = [&] { return mate.RunsTactic(TACTIC_HOLD) && GetGroundDistance(mate, place) < 40; };
+	EXPECT_TRUE(squad.RunUntil(holdsThere, 60));
+}
+
 TEST(TacticGrenade, NobodyWaitsForOneThatHeLacksAndAnOrderToHoldFireOutlastsTheThrow)
 {
 	Squad squad({HOUSE});
