@@ -335,7 +335,10 @@ void HalvecsViewPort::SetReticleContext()
 	m_nActionIcon = squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
 	// Where he stands first himself, he may have come there long before them.
 	if (m_nActionIcon == ICON_STACK_READY && squad->GetTakeDown().bStackerArrived)
+	{
+		TakeBackMessage("takedown_wait");
 		SetGameHintText(Translate("takedown_word").c_str(), 0.5f);
+	}
 }
 
 void HalvecsViewPort::LookAfresh()

@@ -95,7 +95,7 @@ void PlayerOrders::StartTakeDown()
 {
 	Team &team = *m_Man.GetTeam();
 	if (!team.GetTakeDownPointStacked())
-		return;
+		return m_Man.ShowGameMessage("takedown_wait");
 	PlayTakeDownMusic(team);
 	team.GetTakeDown().bGo = true;
 	m_Man.Speak("takedown_gogogo");

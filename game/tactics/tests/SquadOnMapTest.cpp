@@ -310,6 +310,17 @@ TEST(SquadOrders, WhatNobodyCanCarryOutIsWrittenOnTheScreen)
 	EXPECT_TRUE(yard.Until(IsTold("gamemsg_out_of_smoke"), 1));
 }
 
+TEST(PlayerOrders, TheWordGivenTooSoonIsAnsweredAndSendsNobodyIn)
+{
+	YardSquad yard;
+	ASSERT_TRUE(yard.WalkTo(10, 15) && yard.PointAt(YardSquad::DOOR));
+	yard.Order(RadialMenu::UP);
+	const auto isOnHisWay = [](auto &mate) { return mate.RunsTactic(TACTIC_TAKE_DOWN); };
+	ASSERT_TRUE(yard.Until([&] { return yard.AllMates(isOnHisWay); }, 1));
+	yard.Tap(Control::Use);
+	EXPECT_TRUE(IsTold("takedown_wait")() && !yard.GetSquad().GetTakeDown().bGo);
+}
+
 TEST(PlayerOrders, TheActionKeyTellsOfALockedDoor)
 {
 	YardSquad yard;
