@@ -66,7 +66,7 @@ void TacticTakeDown::DecideTactic(KRAbsoluteTime now)
 		return HoldHere();
 
 	const bool isClear = m_AI.GetNumTargets() == 0;
-	if (m_State.stage != Stage::Hold || !(isClear || (GetTeam() && now >= GetPlan().tHoldUntil)))
+	if (m_State.bStartAgain || m_State.stage != Stage::Hold || !(isClear || (GetTeam() && now >= GetPlan().tHoldUntil)))
 		return;
 	if (isClear)
 		Say("takedown_room");

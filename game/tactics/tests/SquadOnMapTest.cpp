@@ -36,6 +36,13 @@ public:
 	SkinnedCharacterNode &GetMan(int32_t slot) { return *GetSquad().GetMember(slot); }
 	static DoorwayNode &GetDoor() { return *FindHandler<DoorwayNode>("housedoor"); }
 	static KRSceneContainer *GetHouse() { return TestScene::GetLevel().GetScene("yard_house"); }
+	static SkinnedCharacterNode &AddTenantWhoGivesUp()
+	{
+		SkinnedCharacterNode &tenant =
+		    SoldierScene::AddCharacter("rifleman", "tenant", SoldierScene::ENEMY_TEAM, {130, 620, 4}, 0, GetHouse());
+		gAIManager->CreateAIForCharacter(tenant)->ForceTactic(TACTIC_SURRENDER);
+		return tenant;
+	}
 	template <class Test>
 	bool AllMates(Test test)
 	{
@@ -241,9 +248,7 @@ TEST(TacticTakeDown, HeIsReadyForTheWordAlsoWhileHeStepsBackToHisPoint)
 TEST(TacticTakeDown, TheyFallInAlthoughOneWhoHasGivenUpIsStillUnbound)
 {
 	YardSquad yard;
-	SkinnedCharacterNode &tenant =
-	    SoldierScene::AddCharacter("rifleman", "tenant", SoldierScene::ENEMY_TEAM, {130, 620, 4}, 0, yard.GetHouse());
-	gAIManager->CreateAIForCharacter(tenant)->ForceTactic(TACTIC_SURRENDER);
+	const SkinnedCharacterNode &tenant = yard.AddTenantWhoGivesUp();
 	ASSERT_TRUE(yard.StackUp(false));
 	yard.Tap(Control::Use);
 	EXPECT_EQ(yard.WatchThemEnter().size(), 3u);
@@ -254,9 +259,7 @@ TEST(TacticTakeDown, TheyFallInAlthoughOneWhoHasGivenUpIsStillUnbound)
 TEST(TacticTakeDown, NobodyFallsInWhileAComradeStillFightsInTheRoom)
 {
 	YardSquad yard;
-	SkinnedCharacterNode &tenant =
-	    SoldierScene::AddCharacter("rifleman", "tenant", SoldierScene::ENEMY_TEAM, {130, 620, 4}, 0, yard.GetHouse());
-	gAIManager->CreateAIForCharacter(tenant)->ForceTactic(TACTIC_SURRENDER);
+	yard.AddTenantWhoGivesUp();
 	ASSERT_TRUE(yard.StackUp(false));
 	yard.Tap(Control::Use);
 	ASSERT_EQ(yard.WatchThemEnter().size(), 3u);
@@ -272,6 +275,18 @@ TEST(TacticTakeDown, NobodyFallsInWhileAComradeStillFightsInTheRoom)
 	yard.m_AfterFrame.pop_back();
 	delete &enemy;
 	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
+}
+
+TEST(TacticTakeDown, FromARoomThatIsNotClearTheyCanBeOrderedToADoorAgain)
+{
+	YardSquad yard;
+	yard.AddTenantWhoGivesUp();
+	ASSERT_TRUE(yard.StackUp(false));
+	yard.Tap(Control::Use);
+	ASSERT_EQ(yard.WatchThemEnter().size(), 3u);
+	yard.Pause(3);
+	yard.GetSquad().OrderTakeDown(&YardSquad::GetDoor(), false);
+	EXPECT_TRUE(yard.WaitForStack());
 }
 
 TEST(TacticTakeDown, WhoeverIsUnderFireBreaksOffAndThePlayerReadsWhy)
