@@ -184,6 +184,7 @@ void ToggleSquadsGodMode(Man &man, Arguments)
 
 void EnterThirdPersonMode(Man &man, Arguments)
 {
+	man.GetOptics().Zoom(false); // or he would be seen through his own scope
 	man.SetCameraType(CAMERA_THIRD_PERSON);
 	if (WeaponNode *weapon = man.GetArms().GetEquippedWeapon())
 		weapon->SetCastShadow(true);

@@ -292,6 +292,16 @@ TEST_F(Hud, APictureOfThePlayerHimselfHasNeitherHisGogglesNorHisPanelsBeforeIt)
 		EXPECT_EQ(view.ShowsItem(HUD_RADAR), !fromOutside);
 		EXPECT_TRUE(view.ShowsItem(HUD_HINTS));
 	}
+
+	const float usual = view.GetFOVY();
+	Arm(player, "rifle_svd");
+	Play(1);
+	player.GetOptics().Zoom(true);
+	Play(0.2f);
+	ASSERT_LT(view.GetFOVY(), usual);
+	Command("player.thirdperson()");
+	Play(0.2f);
+	EXPECT_EQ(view.GetFOVY(), usual) << "nor his scope";
 }
 
 TEST_F(Hud, AMateWhoLeansIntoTheLineDoesNotKeepTheActionKeyFromAPrisoner)
