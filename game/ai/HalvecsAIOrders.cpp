@@ -30,6 +30,7 @@ void HalvecsAI::RestorePrevOrders()
 {
 	ChangeOrders(ORDER_TASKS, m_Orders.m_dwPrevOrders & ORDER_TASKS);
 	SetOrderPlace(m_Orders.m_vPrevOrderPos, m_Orders.m_pPrevOrderScene.Get());
+	m_Orders.m_bBegun = true;
 }
 
 void HalvecsAI::KeepOrders(const Orders &before)

@@ -125,7 +125,8 @@ void TacticHalvecsGoTo::SetOff(KRAbsoluteTime now)
 	if (!IsWalking())
 		return Finish();
 	const bool wantsCover = GetTeam() && GetTeam()->IsInCombat(now) && RandomShare() < 0.7f;
-	SayLater(wantsCover ? "order_cover" : "order_confirm", UNTIL_ORDERED);
+	if (!m_AI.GetOrders().m_bBegun)
+		SayLater(wantsCover ? "order_cover" : "order_confirm", UNTIL_ORDERED);
 	LookAround();
 	StraightenUp();
 	SetScanning(false);

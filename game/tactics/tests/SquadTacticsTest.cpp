@@ -475,8 +475,16 @@ TEST(TacticGrenade, WhoeverHoldsAPlaceComesBackToItFromHisThrow)
 	const KRVECTOR3 place = mate.GetPos();
 	squad.team.OrderGrenade({{-900, 1900, 10}, &squad.GetScene()}, true);
 	ASSERT_TRUE(squad.RunUntil([&] { return GetGroundDistance(mate, place) > 200; }, 10)) << "it is out of his range";
-	const auto holdsThere = [&] { return mate.RunsTactic(TACTIC_HOLD) && GetGroundDistance(mate, place) < 40; };
-	EXPECT_TRUE(squad.RunUntil(holdsThere, 60));
+	const int32_t before = mate.GetArms().CountGrenades(SLOT_SMOKE);
+	ASSERT_TRUE(squad.RunUntil([&] { return mate.GetArms().CountGrenades(SLOT_SMOKE) < before; }, 30));
+	bool answers = false;
+	const auto holdsThere = [&]
+	{
+		answers |= mate.GetVoice().IsSaying("order_confirm") || mate.GetVoice().IsSaying("order_cover");
+		return mate.RunsTactic(TACTIC_HOLD) && GetGroundDistance(mate, place) < 40;
+	};
+	EXPECT_TRUE(squad.RunUntil(holdsThere, 30));
+	EXPECT_FALSE(answers) << "nobody has told him anything";
 }
 
 TEST(TacticGrenade, NobodyWaitsForOneThatHeLacksAndAnOrderToHoldFireOutlastsTheThrow)
