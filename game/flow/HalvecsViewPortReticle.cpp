@@ -286,9 +286,9 @@ void HalvecsViewPort::FindReticleOverNode()
 		return;
 
 	const Ray ray = GetVectorFromScreenPoint(GetReticlePos().x, GetReticlePos().y);
-	if (const Pointed at =
-	        FindPointedAt(camera->GetScene(), ray.vOrigin + ray.vDirection * PICK_START, ray.vDirection, *player);
-	    at.node)
+	const KRVECTOR3 ahead = ray.vDirection * PICK_START; // in a doorway that is already the next scene
+	KRSceneContainer *scene = camera->GetScene()->FollowThroughPortal(ray.vOrigin, ahead);
+	if (const Pointed at = FindPointedAt(scene, ray.vOrigin + ahead, ray.vDirection, *player); at.node)
 		SetCursorOverNode(at.node, at.distance);
 	else if (Node *ladder = FindLadderAtHand(*player))
 		SetCursorOverNode(ladder, 0);

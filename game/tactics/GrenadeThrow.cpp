@@ -3,7 +3,6 @@
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRSceneContainer.h"
-#include "engine/scene/level/PortalNode.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/weapons/AmmoManager.h"
 #include "game/weapons/WeaponNode.h"
@@ -64,14 +63,6 @@ float GetRoll(float speed, float seconds)
 	return time * (speed - ROLLING_BRAKE * time / 2);
 }
 
-KRSceneContainer *FollowThroughPortal(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 move)
-{
-	for (PortalNode *portal : scene->GetPortals())
-		if (portal->GetSceneBehind() && portal->SphereIntersectsNode({start, move, 0, SWEEP_PORTALS}))
-			return portal->GetSceneBehind();
-	return scene;
-}
-
 // Down to where it lands, and on to the target
 bool IsWayClear(const SkinnedCharacterNode &thrower, const Flight &flight, float end, KRVECTOR3 from, KRVECTOR3 target)
 {
@@ -89,7 +80,7 @@ bool IsWayClear(const SkinnedCharacterNode &thrower, const Flight &flight, float
 		if (const auto hit = gEnvironment->SphereIntersectsAnything(
 		        scene, {place, move, THICKNESS, SWEEP_COLLIDEABLE | SWEEP_PORTALS, &thrower}))
 			return isThere = Distance(hit->point, target) < (SkinnedCharacterNode::From(hit->node) ? A_MAN : A_TOUCH);
-		scene = FollowThroughPortal(scene, place, move);
+		scene = scene->FollowThroughPortal(place, move);
 		place = next;
 		return true;
 	};

@@ -145,7 +145,8 @@ public:
 	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsNode(const Sweep &sweep, NodeClassMask leaveOut = 0);
 	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsTerrain(const Sweep &sweep);
 	std::optional<TRIANGLE_COLLISION_DATA> SphereIntersectsAnything(const Sweep &sweep);
-	bool GetTerrainHeight(KRVECTOR3 point, float *height); // from a little above the point downwards
+	KRSceneContainer *FollowThroughPortal(KRVECTOR3 start, KRVECTOR3 move); // where a short way from here ends
+	bool GetTerrainHeight(KRVECTOR3 point, float *height);                  // from a little above the point downwards
 	bool OBBTreeIntersectsTerrain(const OBBTree &tree, const KRMATRIX &matrix);
 	WalkingSpace *GetObstacleSpace(KRVECTOR3 point) const;              // the floor that one stands on there, or null
 	int32_t GetObstacleSpaceID(KRVECTOR3 point) const;                  // or -1

@@ -107,6 +107,14 @@ std::optional<TRIANGLE_COLLISION_DATA> KRSceneContainer::SphereIntersectsAnythin
 	return nearest;
 }
 
+KRSceneContainer *KRSceneContainer::FollowThroughPortal(KRVECTOR3 start, KRVECTOR3 move)
+{
+	for (PortalNode *portal : m_Portals)
+		if (portal->GetSceneBehind() && portal->SphereIntersectsNode({start, move, 0, SWEEP_PORTALS}))
+			return portal->GetSceneBehind();
+	return this;
+}
+
 bool KRSceneContainer::GetTerrainHeight(KRVECTOR3 point, float *height)
 {
 	const auto ground = SphereIntersectsTerrain(

@@ -262,6 +262,17 @@ TEST_F(Hud, WhoCrossesTheReticleDoesNotSpoilTheOrderToTakeARoom)
 	EXPECT_EQ(view.GetCursorOverNode(), &prisoner);
 }
 
+TEST_F(Hud, WhoeverStandsInADoorwayPointsAtWhoIsInTheRoom)
+{
+	KRSceneContainer &room = AddScene("room", {5, -200, 0}, {600, 200, 120});
+	AddDoorway(GetScene(), room, {5, -40, 0}, {5, 40, 90});
+	SkinnedCharacterNode &prisoner = AddEnemy("prisoner", {300, 0, 0}, 180);
+	prisoner.SetScene(&room);
+	gAIManager->CreateAIForCharacter(prisoner)->ForceTactic(TACTIC_SURRENDER);
+	Play(0.3f);
+	EXPECT_EQ(view.GetCursorOverNode(), &prisoner);
+}
+
 TEST_F(Hud, TheActionKeySecuresWhoIsInReachAlsoWithoutAReticleAndTellsWhenHeIsNot)
 {
 	SkinnedCharacterNode &bandit = AddEnemy("bandit", {60, 0, 0}, 180);
