@@ -424,13 +424,16 @@ Node *HalvecsViewPort::FindManInNeedBeside(const Node &pointedAt) const
 	return found;
 }
 
-// From where a strike is called its target is small. Whoever points a finger's breadth beside it means it.
+// From where a strike is called its target is small. Whoever points a finger's breadth beside it means it, also from
+// behind a gun, where the reticle tells nothing. He has to see its middle, or the part that he points at.
 Node *HalvecsViewPort::FindStrikeBeside() const
 {
 	constexpr float FINGERS_BREADTH = 0.045f; // radians
 	constexpr float HULL = 0.5f;              // of a vehicle's radius, which takes in its gun
+	constexpr float WITHIN = 0.7f;            // of the target's radius: its very edge may lie in a wall
 	const SkinnedCharacterNode *player = GetFocusCharacter();
-	if (!player || !player->GetScene() || !GetCamera() || GetCamera()->GetCameraType() != CAMERA_FIRST_PERSON)
+	if (!player || !player->GetScene() || !GetCamera() ||
+	    (GetCamera()->GetCameraType() != CAMERA_FIRST_PERSON && GetCamera()->GetCameraType() != CAMERA_MOUSE_LOOK))
 		return nullptr;
 	const Ray ray = GetVectorFromScreenPoint(GetReticlePos().x, GetReticlePos().y);
 	Node *found = nullptr;
@@ -445,14 +448,20 @@ Node *HalvecsViewPort::FindStrikeBeside() const
 		// A vehicle's position is on the ground, which would hide it.
 		const KRVECTOR3 middle = TransformPoint(vehicle ? vehicle->GetAABBCenter() : KRVECTOR3{}, node.GetTransform());
 		const KRVECTOR3 way = middle - ray.vOrigin;
-		const float beside = std::acos(std::clamp(Dot(Normalized(way), Normalized(ray.vDirection)), -1.0f, 1.0f)) -
-		                     (mark ? mark->GetPickRadius() : HULL * node.GetBSRadius()) / Length(way);
+		const float radius = mark ? mark->GetPickRadius() : HULL * node.GetBSRadius();
+		const float beside =
+		    std::acos(std::clamp(Dot(Normalized(way), Normalized(ray.vDirection)), -1.0f, 1.0f)) - radius / Length(way);
 		if ((context != CONTEXT_STRIKE_VEHICLE && context != CONTEXT_STRIKE_TARGET) || beside > nearest ||
 		    Length(way) >= GetRange(context))
 			return;
-		const auto hit = GetEnvironment().SphereIntersectsAnything(
-		    player->GetScene(), {ray.vOrigin, way, 0, SWEEP_SHOT | SWEEP_LADDERS, player});
-		if (hit && hit->node == &node)
+		const auto isSeen = [&](KRVECTOR3 part)
+		{
+			const auto hit = GetEnvironment().SphereIntersectsAnything(
+			    player->GetScene(), {ray.vOrigin, part, 0, SWEEP_SHOT | SWEEP_LADDERS, player});
+			return hit && hit->node == &node;
+		};
+		const KRVECTOR3 aside = Normalized(ray.vDirection) * Length(way) - way;
+		if (isSeen(way) || isSeen(way + aside * std::min(1.0f, WITHIN * radius / Length(aside))))
 		{
 			found = &node;
 			nearest = beside;

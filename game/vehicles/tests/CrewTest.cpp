@@ -334,6 +334,27 @@ TEST(Crew, AStrikeOnAVehicleIsOfferedAlsoToWhoseAimABlowHasMovedOffIt)
 	EXPECT_EQ(open({0, carrier.GetBSRadius() / 2 + 80, 20}), "defaultmenu0");
 }
 
+TEST(Crew, WhoSitsBehindAGunIsOfferedAStrikeOnWhatAWallHalfHides)
+{
+	CrewPark scene;
+	scene.AddVehicle("nest", SPAWN_M2_NEST);
+	scene.AddPlayer({-80, 0, 0}).ExecuteCommand(COMMAND_TAKE_VEHICLE, "nest");
+	scene.AddWall({700, -600, 0}, {720, -40, 300});
+	auto &mark = scene.Add<TargetNode>("mark");
+	mark.SetStrike(STRIKE_BY_AIRCRAFT, "strike_jets");
+	mark.Stretch({170, 0, 0}); // to a radius of 190
+	HalvecsViewPort &view = scene.GetView();
+	for (const auto &[beside, offered] : {std::pair(130.0f, true), {210.0f, true}, {400.0f, false}})
+	{
+		mark.SetPos({1500, -beside, 60});
+		scene.Run(0.3f);
+		view.FieldRedraw();
+		scene.Command("focus.ctxt(1)");
+		EXPECT_EQ(view.GetCursorOverNode() == &mark, offered) << beside;
+		scene.Command("focus.ctxt(0)");
+	}
+}
+
 TEST(Crew, ANestDrawsTheFireOfBrainsAndAPlayersShotsMeetTheShieldThatHeSees)
 {
 	CrewPark scene;
