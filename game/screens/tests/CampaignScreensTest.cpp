@@ -392,6 +392,38 @@ TEST_F(CampaignTest, ALevelThatIsChosenReplacesTheSavedGameOnlyAfterAQuestion)
 	EXPECT_FALSE(ReadSave() == save);
 }
 
+TEST_F(CampaignTest, WhoComesBackToAMenuAndClicksAgainIsWhereHeWas)
+{
+	Campaigner game;
+	game.Begin();
+	game.FinishMap();
+	game.Wait(3000); // until nobody is firing any more
+	const struct
+	{
+		const char *start;
+		std::vector<const char *> buttons;
+	} WAYS[] = {{"", {"aatime"}},
+	            {"app.back()", {"aasave", "pmoptions"}},
+	            {"app.mainmenu()", {"splayer", "spgamemission"}},
+	            {"app.portfolio()", {"portaars", "aarm_0", "aarl_0", "aatime"}}};
+	for (const auto &way : WAYS)
+	{
+		RunAll(game, {way.start});
+		for (const char *button : way.buttons)
+		{
+			SCOPED_TRACE(button);
+			const HALVECS_APP_MODE menu = game.app.GetAppMode();
+			game.Click(button);
+			const HALVECS_APP_MODE opened = game.app.GetAppMode();
+			game.Press(KPADB);
+			ASSERT_EQ(game.app.GetAppMode(), menu);
+			game.Press(KPADA, false); // the pointer still lies where it was
+			ASSERT_EQ(game.app.GetAppMode(), opened);
+			ASSERT_NE(opened, menu);
+		}
+	}
+}
+
 TEST_F(CampaignTest, TheTimeLineScrollsUpToAnEventBeforeItSelectsIt)
 {
 	Campaigner game;
