@@ -47,7 +47,8 @@ void TacticSuppress::DecideTactic(KRAbsoluteTime)
 
 void TacticSuppress::LeaveTactic(uint32_t)
 {
-	m_AI.GetOrders().m_bBegun = true;
+	if (m_AI.HasOrder(ORDER_WATCH)) // else a new order calls him away, which he answers
+		m_AI.GetOrders().m_bBegun = true;
 }
 
 void TacticSuppress::Refresh(KRAbsoluteTime now)

@@ -327,6 +327,16 @@ TEST(TacticSuppress, ThatAPlaceIsHiddenIsToldAfterTheOrderAndNotAfterAThrow)
 	}
 }
 
+TEST(TacticSuppress, WhoeverCoversAPlaceAnswersWhenHeIsSentToAnother)
+{
+	Squad squad;
+	squad.team.OrderSuppressCover({{0, 900, 10}, &squad.GetScene()}, true);
+	ASSERT_TRUE(squad.RunUntilAllAreIn(TACTIC_SUPPRESS, 1));
+	squad.Run(6); // what he says of it is over
+	squad.team.OrderGoTo({{-600, 0, 0}, &squad.GetScene()});
+	EXPECT_TRUE(squad.RunUntil([&] { return squad.AnySays("order_confirm"); }, 4));
+}
+
 TEST(TacticSuppress, WhoeverSeesThePlaceStaysWhereHeIsAlsoUnderFire)
 {
 	Squad squad({BattleScene::Box{{-230, 20, 0}, {-150, 40, 50}}}); // as high as sandbags
