@@ -35,6 +35,7 @@ public:
 	bool RemoveAI(const HalvecsAI *brain);                            // false for null
 	int32_t GetNumBrains() const;
 	void RemoveNodeFromTargetLists(const Node *node);
+	static bool IsFighting(const SkinnedCharacterNode &character); // against the squad, and neither beaten nor running
 	bool GetAllCheckpointAICleared(uint32_t checkpoint) const;
 	void PathAIAroundVehicle(const GroundVehicleNode &vehicle); // from its frame: their map does not know of it
 

@@ -250,9 +250,11 @@ bool ScriptedPlayer::Comb(std::initializer_list<KRVECTOR3> places, const Conditi
 	{
 		if (std::ranges::any_of(places, search))
 			return true;
-		const std::vector<SkinnedCharacterNode *> left = GetPeople(SIDE_ENEMY); // the radar shows them
-		const auto straggler = std::ranges::find_if(left, [](const auto *enemy) { return IsFairGame(*enemy); });
-		if (straggler != left.end() && search(Feet(**straggler)))
+		std::vector<SkinnedCharacterNode *> left = GetPeople(SIDE_ENEMY);
+		std::erase_if(left, [](const auto *enemy) { return !IsFairGame(*enemy); });
+		const auto distance = [](const auto *enemy) { return GetDistanceTo(Feet(*enemy)); };
+		const auto nearest = std::ranges::min_element(left, {}, distance); // the radar shows him
+		if (nearest != left.end() && search(Feet(**nearest)))
 			return true;
 	}
 	return false;

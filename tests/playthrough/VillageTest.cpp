@@ -65,7 +65,7 @@ TEST_F(Village, WhoStandsInTheSquareFallsAndBeginsItAgainSlowly)
 		return false;
 	};
 	Until(watchThemCome, 7);
-	EXPECT_EQ(enemies.size(), 6u);
+	EXPECT_EQ(enemies.size(), 10u) << "six in the square, and four in the inn";
 	const GroundVehicleNode *nest = FindHandler<GroundVehicleNode>("nest");
 	EXPECT_FALSE(nest->IsManned()) << "he has time to get off the street";
 	EXPECT_TRUE(Until([&] { return nest->IsManned(); }, 4));
@@ -79,9 +79,9 @@ TEST_F(Village, WhoRunsAheadFindsTheSquaresMenAndIsToldWhatIsLeftSlowly)
 	Tap(Control::FollowOrHold); // the others stay, and hold their fire
 	Tap(Control::OpenOrHoldFire);
 	ASSERT_TRUE(WalkTo(30, 17.5f) && WalkTo(41, 17.5f));
-	for (const char *name : {"gunner", "guard1", "corporal", "marksman"})
+	for (const char *name : {"gunner", "guard1", "corporal", "marksman", "doorman", "drinker", "tarvo", "bodyguard"})
 		EXPECT_TRUE(Find(name)) << name;
-	gCommander->ParseCommandLine("gunner.die()");
+	gCommander->ParseCommandLine("gunner.die(); tarvo.die()");
 	ASSERT_TRUE(WalkTo(30, 17.5f));
 	gCommander->ParseCommandLine("patrol1.die(); patrol2.die(); patrol3.die()");
 	ASSERT_TRUE(Until(HasPassed(1), 10));
@@ -91,8 +91,10 @@ TEST_F(Village, WhoRunsAheadFindsTheSquaresMenAndIsToldWhatIsLeftSlowly)
 	gCommander->ParseCommandLine("app.failrestckpt()");
 	Pause(1);
 	ASSERT_TRUE(IsPlaying());
-	EXPECT_FALSE(Find("gunner"));
-	EXPECT_TRUE(Find("guard1"));
+	for (const char *name : {"gunner", "tarvo"})
+		EXPECT_FALSE(Find(name)) << name;
+	for (const char *name : {"guard1", "doorman"})
+		EXPECT_TRUE(Find(name)) << name;
 	EXPECT_TRUE(IsTold("village_silent")());
 }
 

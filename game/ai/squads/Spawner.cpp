@@ -292,6 +292,9 @@ int32_t Spawner::HandleCommand(const char *word, Variable **arguments, int32_t c
 	    {"createspawner", Exactly(2), [](auto &spawner, Arguments in) { spawner.CreateSpawn(in.Boolean(1)); }},
 	    {"checkpoint", ANY, [](auto &spawner, Arguments) { spawner.CheckpointAdjust(); }},
 	    {"sendaway", ANY, SEND_AWAY},
+	    {Whole("fights"), ANY,
+	     [](auto &spawner, Arguments in)
+	     { in.Answer(spawner.m_pCharacter && AIManager::IsFighting(*spawner.GetCharacter())); }},
 	    {"path", ANY, [](auto &spawner, Arguments) { spawner.AddPathPoint(); }},
 	    {Whole("loadprf"), ANY, LOAD_PROFILE},
 	    {"load", ANY, NO_EFFECT},
