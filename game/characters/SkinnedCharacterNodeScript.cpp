@@ -147,6 +147,14 @@ void CountFollowers(Man &man, Arguments in)
 	in.Answer(man.GetTeam() ? static_cast<float>(CountMembers(*man.GetTeam(), follows)) : 0);
 }
 
+// Of those in his team who are at it now, by the tactic's code
+void CountMatesAt(Man &man, Arguments in)
+{
+	const uint32_t tactic = FourCC(in.Text(0).c_str());
+	const auto isAtIt = [&](const Man &mate) { return mate.RunsTactic(tactic); };
+	in.Answer(man.GetTeam() ? static_cast<float>(CountMembers(*man.GetTeam(), isAtIt)) : 0);
+}
+
 // The player is warned, and a mate of his comes back.
 void LeaveOperationArea(Man &man, Arguments in)
 {
@@ -362,6 +370,7 @@ std::optional<int32_t> SkinnedCharacterNode::Words::RunLevelWord(Man &self, cons
 			     view->SetTaskText(HalvecsApp::FindText(in.Text(0)).c_str(), in.Text(1));
 	     }},
 	    {Whole("followers"), ANY, CALL<CountFollowers>},
+	    {Whole("mates"), ONE, CALL<CountMatesAt>},
 	    {"airstrike", ANY, [](Man &man, Arguments) { man.ExecuteCommand(COMMAND_AIR_STRIKE, "demotarget"); }},
 	    {"pkill", ANY, [](Man &, Arguments) { gHalvecsApp->FailMap(FAIL_LEFT_AREA); }},
 	    {"pmenu", ANY, [](Man &, Arguments) { gCommander->AddEvent("app.pause()"); }},
