@@ -328,13 +328,12 @@ void HalvecsViewPort::SetReticleContext()
 		SetGameHintText(Translate("pilfer").c_str(), 0.5f);
 
 	// While his squad lines up at a door, the key is for giving the word.
-	const Team *squad = player->GetTeam();
-	if (!squad || squad->GetLeader() != player || squad->GetTakeDown().bGo ||
-	    squad->GetNumMembersInTactic(TACTIC_TAKE_DOWN) <= 1)
+	if (!player->GetPlayerOrders().IsTakeDownWaitingForHim())
 		return;
-	m_nActionIcon = squad->GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
+	const Team &squad = *player->GetTeam();
+	m_nActionIcon = squad.GetTakeDownPointStacked() ? ICON_STACK_READY : ICON_NONE;
 	// Where he stands first himself, he may have come there long before them.
-	if (m_nActionIcon == ICON_STACK_READY && squad->GetTakeDown().bStackerArrived)
+	if (m_nActionIcon == ICON_STACK_READY && squad.GetTakeDown().bStackerArrived)
 	{
 		TakeBackMessage("takedown_wait");
 		SetGameHintText(Translate("takedown_word").c_str(), 0.5f);

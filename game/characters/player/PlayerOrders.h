@@ -69,6 +69,7 @@ public:
 
 	// ---- Using what is under the reticle (PlayerActionKey.cpp)
 	void ActionKey();
+	bool IsTakeDownWaitingForHim() const; // the key then gives the word
 
 private:
 	Team *GetSquadToOrder() const; // null for a dead man
@@ -77,7 +78,6 @@ private:
 	void OrderTakeDown(bool withGrenade, const char *line);
 	void OrderMateToGun(GroundVehicleNode &vehicle, bool nearest); // or else the first who is selected
 
-	bool IsTakeDownWaitingForHim() const;
 	bool IsAtLockedDoor() const;
 	bool IsBesideLadder() const;
 	void StartTakeDown();
