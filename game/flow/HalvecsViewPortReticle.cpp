@@ -336,7 +336,7 @@ void HalvecsViewPort::SetReticleContext()
 	if (m_nActionIcon == ICON_STACK_READY && squad.GetTakeDown().bStackerArrived)
 	{
 		TakeBackMessage("takedown_wait");
-		SetGameHintText(Translate("takedown_word").c_str(), 0.5f);
+		SetGameHintText(Translate("takedown_word").c_str(), 0); // only as long as the key does it
 	}
 }
 

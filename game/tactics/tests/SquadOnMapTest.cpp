@@ -243,6 +243,11 @@ TEST(TacticTakeDown, HeIsReadyForTheWordAlsoWhileHeStepsBackToHisPoint)
 	first.SetPos(place + KRVECTOR3{20, 0, 0});
 	EXPECT_FALSE(yard.Until([&] { return !yard.GetSquad().GetTakeDownPointStacked(); }, 3));
 	EXPECT_LT(Distance(first.GetPos(), place), 12);
+
+	ASSERT_TRUE(IsTold("takedown_word")());
+	first.SetPos(place + KRVECTOR3{60, 0, 0});
+	yard.Pause(0.1f);
+	EXPECT_FALSE(yard.GetSquad().GetTakeDownPointStacked() || IsTold("takedown_word")());
 }
 
 TEST(TacticTakeDown, TheyFallInAlthoughOneWhoHasGivenUpIsStillUnbound)
