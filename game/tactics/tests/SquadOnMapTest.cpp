@@ -250,17 +250,6 @@ TEST(TacticTakeDown, HeIsReadyForTheWordAlsoWhileHeStepsBackToHisPoint)
 	EXPECT_FALSE(yard.GetSquad().GetTakeDownPointStacked() || IsTold("takedown_word")());
 }
 
-TEST(TacticTakeDown, TheyFallInAlthoughOneWhoHasGivenUpIsStillUnbound)
-{
-	YardSquad yard;
-	const SkinnedCharacterNode &tenant = yard.AddTenantWhoGivesUp();
-	ASSERT_TRUE(yard.StackUp(false));
-	yard.Tap(Control::Use);
-	EXPECT_EQ(yard.WatchThemEnter().size(), 3u);
-	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
-	EXPECT_TRUE(tenant.GetAnimState().IsSurrendering());
-}
-
 TEST(TacticTakeDown, NobodyFallsInWhileAComradeStillFightsInTheRoom)
 {
 	YardSquad yard;
@@ -282,16 +271,20 @@ TEST(TacticTakeDown, NobodyFallsInWhileAComradeStillFightsInTheRoom)
 	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
 }
 
-TEST(TacticTakeDown, FromARoomThatIsNotClearTheyCanBeOrderedToADoorAgain)
+TEST(TacticTakeDown, WithOneUnboundWhoHasGivenUpTheyCanBeOrderedToTheDoorAgainOrFallIn)
 {
 	YardSquad yard;
-	yard.AddTenantWhoGivesUp();
+	const SkinnedCharacterNode &tenant = yard.AddTenantWhoGivesUp();
 	ASSERT_TRUE(yard.StackUp(false));
 	yard.Tap(Control::Use);
 	ASSERT_EQ(yard.WatchThemEnter().size(), 3u);
 	yard.Pause(3);
 	yard.GetSquad().OrderTakeDown(&YardSquad::GetDoor(), false);
-	EXPECT_TRUE(yard.WaitForStack());
+	ASSERT_TRUE(yard.WaitForStack());
+	yard.Tap(Control::Use);
+	EXPECT_EQ(yard.WatchThemEnter().size(), 3u);
+	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
+	EXPECT_TRUE(tenant.GetAnimState().IsSurrendering());
 }
 
 TEST(TacticTakeDown, WhoeverIsUnderFireBreaksOffAndThePlayerReadsWhy)

@@ -315,30 +315,23 @@ TEST(TacticRetreat, HeFallsBackFromCoverToCoverAndIsGoneAtLast)
 	EXPECT_TRUE(duel.RunUntil([&] { return !there; }, 3));
 }
 
-TEST(TacticRetreat, AWantedManAtItsEndTurnsAndFights)
+TEST(TacticRetreat, AWantedManTurnsAndFightsAtItsEndOrWhenHeTakesHeartUntilHeLosesIt)
 {
-	Duel duel;
-	duel.AddInfoPoint({0, 700, 0}, INFO_RETREAT);
-	SkinnedCharacterNode &officer = duel.AddFoe({0, 500, 0}, TACTIC_RETREAT);
-	officer.GetIdentity().m_nHVT = 2;
-	duel.SetNerve(officer, 0.25f, 0.3f);
-	duel.Reveal(officer);
-	ASSERT_TRUE(duel.RunUntil([&] { return !officer.RunsTactic(TACTIC_RETREAT); }, 15));
-	EXPECT_FALSE(duel.RunUntilTactic(officer, TACTIC_RETREAT, 5));
-}
-
-TEST(TacticRetreat, AWantedManWhoHasTakenHeartOnHisWayFallsBackAgainWhenHeLosesIt)
-{
-	Duel duel;
-	duel.AddInfoPoint({0, 1900, 0}, INFO_RETREAT);
-	SkinnedCharacterNode &officer = duel.AddFoe({0, 500, 0}, TACTIC_RETREAT);
-	officer.GetIdentity().m_nHVT = 2;
-	duel.SetNerve(officer, 0.7f, 0.7f);
-	duel.Reveal(officer);
-	ASSERT_TRUE(duel.RunUntil([&] { return !officer.RunsTactic(TACTIC_RETREAT); }, 1));
-	duel.Run(1);
-	duel.SetNerve(officer, 0.25f, 0.3f);
-	EXPECT_TRUE(duel.RunUntilTactic(officer, TACTIC_RETREAT, 1));
+	for (const bool takesHeart : {false, true})
+	{
+		SCOPED_TRACE(takesHeart);
+		Duel duel;
+		duel.AddInfoPoint({0, takesHeart ? 1900.0f : 700.0f, 0}, INFO_RETREAT);
+		SkinnedCharacterNode &officer = duel.AddFoe({0, 500, 0}, TACTIC_RETREAT);
+		officer.GetIdentity().m_nHVT = 2;
+		if (!takesHeart)
+			duel.SetNerve(officer, 0.25f, 0.3f);
+		duel.Reveal(officer);
+		ASSERT_TRUE(duel.RunUntil([&] { return !officer.RunsTactic(TACTIC_RETREAT); }, takesHeart ? 1 : 15));
+		EXPECT_FALSE(duel.RunUntilTactic(officer, TACTIC_RETREAT, takesHeart ? 1 : 5));
+		duel.SetNerve(officer, 0.25f, 0.3f);
+		EXPECT_EQ(duel.RunUntilTactic(officer, TACTIC_RETREAT, 1), takesHeart);
+	}
 }
 
 TEST(TacticRetreat, HeNeedsNoEnemyToGoAndWithoutAWayOutTakesTheCoverBehindHim)
