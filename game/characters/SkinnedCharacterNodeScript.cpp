@@ -371,6 +371,8 @@ std::optional<int32_t> SkinnedCharacterNode::Words::RunLevelWord(Man &self, cons
 	     }},
 	    {Whole("followers"), ANY, CALL<CountFollowers>},
 	    {Whole("mates"), ONE, CALL<CountMatesAt>},
+	    {"runscript", ONE, // in which he is @1
+	     [](Man &man, Arguments in) { gCommander->RunRSRCFile("spt", in.Text(0).c_str(), man.GetName()); }},
 	    {"airstrike", ANY, [](Man &man, Arguments) { man.ExecuteCommand(COMMAND_AIR_STRIKE, "demotarget"); }},
 	    {"pkill", ANY, [](Man &, Arguments) { gHalvecsApp->FailMap(FAIL_LEFT_AREA); }},
 	    {"pmenu", ANY, [](Man &, Arguments) { gCommander->AddEvent("app.pause()"); }},
