@@ -151,7 +151,7 @@ void CountFollowers(Man &man, Arguments in)
 void CountMatesAt(Man &man, Arguments in)
 {
 	const uint32_t tactic = FourCC(in.Text(0).c_str());
-	const auto isAtIt = [&](const Man &mate) { return mate.RunsTactic(tactic); };
+	const auto isAtIt = [&](const Man &mate) { return CanTakeOrders(mate) && mate.RunsTactic(tactic); };
 	in.Answer(man.GetTeam() ? static_cast<float>(CountMembers(*man.GetTeam(), isAtIt)) : 0);
 }
 
