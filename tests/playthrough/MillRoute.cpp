@@ -2,6 +2,9 @@
 
 #include "game/flow/campaign/GameData.h"
 
+#include <algorithm>
+#include <string_view>
+
 namespace
 {
 constexpr float SILO_TOP = 7, CELLAR = -2.9f;
@@ -43,6 +46,12 @@ bool ClearTheYard(ScriptedPlayer &he)
 	for (float x = 19.6f; x < 30 && !he.Find("msniper2") && he.PointAt({x, 23, 0}); x += 3) // past his men
 		he.Order(RadialMenu::UP);
 	MUST(he.Find("msniper2"));
+	const auto isArchClear = [&] // on the hardest difficulty two wait behind it, whom only the sniper sees
+	{
+		return std::ranges::none_of(he.GetPeople(SIDE_ENEMY), [](const auto *enemy)
+		                            { return std::string_view(enemy->GetName()).starts_with("corner"); });
+	};
+	he.HoldOut(isArchClear, 40);
 	MUST(he.Advance({28, 15.4f, 0}) && he.Rest() && he.Advance({35, 13, 0}));
 	MUST(he.Rest() && he.Advance({45, 17, 0}));
 	he.HoldOut(he.AreAllBeaten, 25);
