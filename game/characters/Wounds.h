@@ -82,6 +82,7 @@ public:
 	// With a projectile, or with whatever else has struck him
 	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact);
 	void TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 point, int32_t bone);
+	bool IsSparedBy(const SkinnedCharacterNode &shooter) const; // whose bullets do him no harm
 	void AddShotStress(float stress);
 	float GetShotStress() const { return m_fShotStress; }
 

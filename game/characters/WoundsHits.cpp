@@ -69,17 +69,6 @@ bool IsWeakened(const SkinnedCharacterNode &victim)
 	       gGameData->GetDifficulty() == DIFFICULTY_SIMULATION;
 }
 
-// Friends are hurt only by a player, with friendly fire on. Enemies hurt one another, but never their officers.
-bool CanHurt(const SkinnedCharacterNode &shooter, const SkinnedCharacterNode &victim)
-{
-	const bool friendlyFire = gGameData->IsFriendlyFireOn();
-	if (!victim.GetTeam() || shooter.GetTeam() != victim.GetTeam())
-		return !victim.IsOnPlayerSide() || !shooter.IsOnPlayerSide() || (shooter.IsPlayer() && friendlyFire);
-	if (victim.IsOnPlayerSide() && (!friendlyFire || shooter.GetAI()))
-		return false;
-	return victim.GetAI() && !victim.GetIdentity().HasHvtNumber();
-}
-
 // The arrows of the view: 0 is ahead, and they count clockwise.
 uint32_t GetHitSector(KRVECTOR3 towardsSource, KRVECTOR3 forward)
 {
@@ -113,7 +102,7 @@ CollisionResponse Wounds::HandleCollision(Node *other, const TRIANGLE_COLLISION_
 	{
 		if (byMate && m_Man.IsOnPlayerSide() && !gGameData->IsFriendlyFireOn())
 			gAIManager->ReactToShot(shooter, &m_Man, GetHealth(), GetHealth());
-		if (shooter && !CanHurt(*shooter, m_Man))
+		if (shooter && IsSparedBy(*shooter))
 			return RESPONSE_NOTHING_MORE;
 		TakeShot(*projectile, contact.point, contact.part);
 	}
@@ -124,6 +113,17 @@ CollisionResponse Wounds::HandleCollision(Node *other, const TRIANGLE_COLLISION_
 	if (HalvecsAI *brain = m_Man.GetAI())
 		brain->NotifyWasHit();
 	return m_Man.GetLimpBody().HasRagDoll() ? RESPONSE_PUSH_RAG_DOLL : RESPONSE_NOTHING_MORE;
+}
+
+// Friends are hurt only by a player, with friendly fire on. Enemies hurt one another, but never their officers.
+bool Wounds::IsSparedBy(const SkinnedCharacterNode &shooter) const
+{
+	const bool friendlyFire = gGameData->IsFriendlyFireOn();
+	if (!m_Man.GetTeam() || shooter.GetTeam() != m_Man.GetTeam())
+		return m_Man.IsOnPlayerSide() && shooter.IsOnPlayerSide() && !(shooter.IsPlayer() && friendlyFire);
+	if (m_Man.IsOnPlayerSide() && (!friendlyFire || shooter.GetAI()))
+		return true;
+	return !m_Man.GetAI() || m_Man.GetIdentity().HasHvtNumber();
 }
 
 void Wounds::TakeShot(AmmunitionNode &projectile, KRVECTOR3 point, int32_t bone)

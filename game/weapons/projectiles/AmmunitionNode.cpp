@@ -219,7 +219,8 @@ void AmmunitionNode::HitNode(Node &other, const TRIANGLE_COLLISION_DATA &contact
 	const AmmoTypeData &type = GetTypeData();
 	if (const SkinnedCharacterNode *man = SkinnedCharacterNode::From(&other); type.fDamage > 0 && man)
 	{
-		if (type.pCharacterEffect)
+		const SkinnedCharacterNode *shooter = GetThrower();
+		if (type.pCharacterEffect && !(shooter && man->GetWounds().IsSparedBy(*shooter)))
 			type.pCharacterEffect->Start(OnSurface(contact.point, contact.normal), GetScene(), true, nullptr,
 			                             Attachment::NO_BONE, man->IsSeenFromInside() ? SFX_SOUNDS : SFX_EVERYTHING);
 	}
