@@ -111,13 +111,26 @@ bool DrawAGrenade(ScriptedPlayer &he)
 	return he.IsPlaying();
 }
 
+// They give up to the squad that takes their room.
+void SendTheSquadIn(ScriptedPlayer &he)
+{
+	if (!he.Advance({161.5f, 17, 0}) || !he.Rest() || !he.PointAt({161.5f, 22.15f, 1.5f}))
+		return;
+	he.Order(RadialMenu::UP);
+	if (he.Until(IsTold("takedown_word"), 20))
+		he.Tap(Control::Use, 5);
+}
+
 bool TakeTheLastTwoAlive(ScriptedPlayer &he)
 {
-	MUST(DrawAGrenade(he));
+	const bool hardest = gGameData->GetDifficulty() == DIFFICULTY_SIMULATION;
+	MUST(hardest || DrawAGrenade(he)); // there he would be shot
 	MUST(he.Advance({137.6f, 7.6f, 0}) && he.Rest() && he.Advance({137.6f, 10.6f, 0}));
 	he.HoldOut(he.AreAllBeaten, 12);
 	MUST(he.Advance({143.6f, 7.6f, 0}) && he.Rest());
-	he.Comb({{158, 8, 0}, {172, 14, 0}, {172, 27, 0}}, he.AreAllBeaten);
+	he.Comb({{158, 8, 0}, {172, 14, 0}, {172, 27, 0}}, IsTold("pass_officers"));
+	if (hardest)
+		SendTheSquadIn(he);
 	MUST(he.Advance({163.6f, 20.9f, 0}) && he.Rest() && he.Advance({161.5f, 20.8f, 0})); // the door may be open
 	he.Tap(Control::OpenOrHoldFire);
 	MUST(he.Open("hospicedoor", {161.5f, 22.15f, 1.3f}));
