@@ -36,8 +36,8 @@ bool SilenceTheBattery(ScriptedPlayer &he)
 bool CallTheHelicopter(ScriptedPlayer &he)
 {
 	if (gGameData->GetDifficulty() < DIFFICULTY_GUNNY)
-		return he.WalkTo(56.6f, 16) && he.WalkTo(58, 19) && he.WalkTo(61.6f, 22) &&
-		       CallStrike(he, {88, 13.4f, 1.3f}) && he.WalkTo(58, 18.4f);
+		return he.WalkTo(56.6f, 16) && he.WalkTo(58, 19) && he.WalkTo(61.6f, 22) && CallStrike(he, {88, 13.4f, 1.3f}) &&
+		       he.WalkTo(58, 18.4f);
 	MUST(he.WalkTo(56.2f, 14.4f) && he.Take(SLOT_SMOKE) && he.LookAt({62, 17, 3.5f}));
 	he.HoldFor(Control::Fire, 0.8f);
 	he.Pause(1);
@@ -111,16 +111,6 @@ bool DrawAGrenade(ScriptedPlayer &he)
 	return he.IsPlaying();
 }
 
-// They give up to the squad that takes their room.
-void SendTheSquadIn(ScriptedPlayer &he)
-{
-	if (!he.Advance({161.5f, 17, 0}) || !he.Rest() || !he.PointAt({161.5f, 22.15f, 1.5f}))
-		return;
-	he.Order(RadialMenu::UP);
-	if (he.Until(IsTold("takedown_word"), 20))
-		he.Tap(Control::Use, 5);
-}
-
 bool TakeTheLastTwoAlive(ScriptedPlayer &he)
 {
 	const bool hardest = gGameData->GetDifficulty() == DIFFICULTY_SIMULATION;
@@ -129,8 +119,8 @@ bool TakeTheLastTwoAlive(ScriptedPlayer &he)
 	he.HoldOut(he.AreAllBeaten, 12);
 	MUST(he.Advance({143.6f, 7.6f, 0}) && he.Rest());
 	he.Comb({{158, 8, 0}, {172, 14, 0}, {172, 27, 0}}, IsTold("pass_officers"));
-	if (hardest)
-		SendTheSquadIn(he);
+	if (hardest) // they give up to the squad that takes their room
+		he.SendSquadIn({161.5f, 17, 0}, {161.5f, 22.15f, 1.5f});
 	MUST(he.Advance({163.6f, 20.9f, 0}) && he.Rest() && he.Advance({161.5f, 20.8f, 0})); // the door may be open
 	he.Tap(Control::OpenOrHoldFire);
 	MUST(he.Open("hospicedoor", {161.5f, 22.15f, 1.3f}));

@@ -51,10 +51,7 @@ TEST_F(Pass, BothOfficersGiveUpToTheSquadThatTakesTheirRoomSlowly)
 	ASSERT_TRUE(Follow(*this, PASS_ROUTE, 4));
 	ASSERT_TRUE(Advance({137.6f, 10.6f, 0}) && Rest() && Advance({143.6f, 7.6f, 0}) && Rest());
 	Comb({{158, 8, 0}, {172, 14, 0}, {172, 27, 0}}, AreAllBeaten);
-	ASSERT_TRUE(Advance({161.5f, 17, 0}) && PointAt({161.5f, 22.15f, 1.5f}));
-	Order(RadialMenu::UP);
-	ASSERT_TRUE(Until(IsTold("takedown_word"), 20));
-	Tap(Control::Use);
+	ASSERT_TRUE(SendSquadIn({161.5f, 17, 0}, {161.5f, 22.15f, 1.5f}));
 	ASSERT_TRUE(Until(IsTold("pass_secure"), 5));
 	Pause(5);
 	for (const char *name : {"besk", "drenn"})

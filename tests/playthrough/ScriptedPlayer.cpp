@@ -12,6 +12,7 @@
 #include "game/flow/campaign/GameData.h"
 #include "platform/console/console.h"
 #include "platform/console/vi.h"
+#include "tests/playthrough/Route.h"
 
 #include <algorithm>
 
@@ -272,4 +273,15 @@ void ScriptedPlayer::Gather()
 	for (int taps = 0; taps < 2 && IsPlaying() && std::ranges::any_of(gSides->GetLocalTeam().GetMembers(), staysBehind);
 	     ++taps)
 		Tap(Control::FollowOrHold, 0.5f);
+}
+
+bool ScriptedPlayer::SendSquadIn(KRVECTOR3 from, KRVECTOR3 door)
+{
+	if (!Advance(from) || !Rest() || !PointAt(door))
+		return false;
+	Order(RadialMenu::UP);
+	if (!Until(IsTold("takedown_word"), 20))
+		return false;
+	Tap(Control::Use);
+	return true;
 }

@@ -71,7 +71,8 @@ public:
 	void Order(RadialMenu::Arm arm);
 	void Order(Control withOrdersHeld);
 	void Motivate(const SkinnedCharacterNode &mate);
-	void Gather(); // all of them behind him again
+	void Gather();                                    // all of them behind him again
+	bool SendSquadIn(KRVECTOR3 from, KRVECTOR3 door); // to take the room, once they have lined up
 
 	// In a fight (ScriptedPlayerFighting.cpp)
 	struct Manner

@@ -56,9 +56,13 @@ bool BeatOffTheRaid(ScriptedPlayer &he)
 	return true;
 }
 
-// He gets his breath back before each door, and has the squad hold its fire before the last.
+// The squad takes the front room, as he is told. He gets his breath back before each door, and has them hold their fire
+// before the last.
 bool TakeTarvoAlive(ScriptedPlayer &he)
 {
+	if (!he.SendSquadIn({82.6f, 15, 0}, {82.6f, 11.85f, 1.3f}))
+		he.Gather(); // under fire they do not line up
+	he.HoldOut(he.AreAllBeaten, 10);
 	MUST(he.Advance({82.6f, 13.2f, 0}) && he.Rest() && he.Open("inndoor", {82.6f, 11.85f, 1.3f}));
 	MUST(he.Advance({83.8f, 6.3f, 0.1f}) && he.Rest());
 	he.Tap(Control::OpenOrHoldFire);
