@@ -147,6 +147,20 @@ TEST_F(CharacterLife, ABodyIsClearedAwayWhenNobodyLooks)
 	EXPECT_FALSE(enemy);
 }
 
+TEST_F(CharacterLife, OfThePrisonersOnlyAWantedManStaysWhenNobodyLooks)
+{
+	const Handle<SkinnedCharacterNode> bandit = &AddEnemy("bandit", {200, 0, 0}),
+	                                   officer = &AddCharacter("tarvo", "officer", ENEMY_TEAM, {200, 100, 0});
+	for (const auto &prisoner : {bandit, officer})
+		prisoner.Get()->DoRestrained(nullptr);
+	Run(16);
+	Look({0, 0, 60}, {-200, 0, 0});
+	Draw();
+	Step();
+	EXPECT_FALSE(bandit);
+	EXPECT_TRUE(officer);
+}
+
 TEST_F(CharacterLife, DeletedInAnyStateHeLeavesNothingBehind)
 {
 	auto &ladder = Add<LadderNode>("ladder");
