@@ -213,7 +213,10 @@ bool TakeTheHuts(ScriptedPlayer &he)
 bool MarchToTheGate(ScriptedPlayer &he)
 {
 	MUST(he.Until(IsTold("range_cp5_d"), 1) && Gather(he));
-	MUST(he.Advance({53.3f, 3.5f, 0}) && he.Until(IsTold("range_column"), 5));
+	MUST(he.Advance({53.3f, 3.5f, 0}));
+	if (!he.Until(IsTold("range_column"), 5)) // whoever has secured Yurko stays behind
+		he.Tap(Control::FollowOrHold);
+	MUST(he.Until(IsTold("range_column"), 10));
 	MUST(he.WalkTo(60, 3.5f));
 	he.Order(Control::OpenOrHoldFire);
 	MUST(he.Until(PanelsShow({HUD_STATE_COLUMN, HUD_STATE_DOUBLE_COLUMN}), 2) && he.Self().GetTeam()->IsDoubleColumn());

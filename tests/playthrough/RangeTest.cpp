@@ -66,7 +66,7 @@ TEST_F(Range, WhoTellsTheSquadToHoldOnlyNearTheMarkerGoesOnSlowly)
 {
 	ASSERT_TRUE(Enter("range"));
 	gCommander->ParseCommandLine("game.check(3)");
-	ASSERT_TRUE(Advance({39, 8.5f, 0}) && Until(IsTold("range_hold"), 2));
+	ASSERT_TRUE(Advance({39, 8.5f, 0}) && Until(IsTold("range_hold"), 5));
 	Pause(4);
 	ASSERT_TRUE(Advance({47.5f, 4.5f, 0}));
 	Tap(Control::FollowOrHold);
