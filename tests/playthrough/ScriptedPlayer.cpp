@@ -206,7 +206,10 @@ bool ScriptedPlayer::WalkTo(float x, float y)
 bool ScriptedPlayer::Open(const char *doorway, KRVECTOR3 middle)
 {
 	const auto isOpen = [=] { return IsPlaying() && !FindHandler<DoorwayNode>(doorway)->IsShut(); };
-	return isOpen() || (Use(middle) && isOpen());
+	for (int tries = 0; tries < 3 && !isOpen(); ++tries) // whoever kneels before it is bound first
+		if (!Use(middle))
+			return false;
+	return isOpen();
 }
 
 bool ScriptedPlayer::Climb(KRVECTOR3 rung, Control way)
