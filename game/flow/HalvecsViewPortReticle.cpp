@@ -42,15 +42,19 @@ struct Pointed
 	float distance = 0;
 };
 
+// The ball finds what is small, and the line whom one sees past an edge that stops the ball.
 Pointed FindPointedAt(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 direction, const Node &ignored)
 {
-	PassedDoorway doorway;
-	const auto hit = gEnvironment->SphereIntersectsAnything(
-	    scene, {start, direction * PICK_LENGTH, PICK_RADIUS, SWEEP_SHOT | SWEEP_LADDERS, &ignored, &doorway});
-	if (hit && hit->node)
-		return {hit->node, hit->fraction * PICK_LENGTH};
-	if (doorway.node && (!hit || doorway.fraction < hit->fraction))
-		return {doorway.node, doorway.fraction * PICK_LENGTH};
+	for (const float radius : {PICK_RADIUS, 0.0f})
+	{
+		PassedDoorway doorway;
+		const auto hit = gEnvironment->SphereIntersectsAnything(
+		    scene, {start, direction * PICK_LENGTH, radius, SWEEP_SHOT | SWEEP_LADDERS, &ignored, &doorway});
+		if (hit && hit->node)
+			return {hit->node, hit->fraction * PICK_LENGTH};
+		if (doorway.node && (!hit || doorway.fraction < hit->fraction))
+			return {doorway.node, doorway.fraction * PICK_LENGTH};
+	}
 	return {};
 }
 

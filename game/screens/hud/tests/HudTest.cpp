@@ -74,6 +74,14 @@ TEST_F(Hud, TheReticleTellsAnEnemyAsFarAsTheDifficultyAllows)
 	}
 }
 
+TEST_F(Hud, TheReticleFindsWhomOneSeesPastAnEdge)
+{
+	const SkinnedCharacterNode &enemy = AddEnemy("enemy", {400, 0, 0});
+	AddWall({100, 2, 0}, {104, 200, 100});
+	Play(0.5f);
+	EXPECT_EQ(view.GetCursorOverNode(), &enemy);
+}
+
 TEST_F(Hud, TheReticleAsksForAReloadAndStandsInForAWeaponThatIsNotShown)
 {
 	const auto tells = [](const char *key) { return ReadScreen().find(Translate(key)) != std::string::npos; };
