@@ -81,10 +81,9 @@ TEST_F(Village, WhoRunsAheadFindsTheSquaresMenAndIsToldWhatIsLeftSlowly)
 	ASSERT_TRUE(WalkTo(30, 17.5f) && WalkTo(41, 17.5f));
 	for (const char *name : {"gunner", "guard1", "corporal", "marksman", "doorman", "drinker", "tarvo", "bodyguard"})
 		EXPECT_TRUE(Find(name)) << name;
-	gCommander->ParseCommandLine("gunner.die(); tarvo.die()");
-	ASSERT_TRUE(WalkTo(30, 17.5f));
-	gCommander->ParseCommandLine("patrol1.die(); patrol2.die(); patrol3.die()");
-	ASSERT_TRUE(Until(HasPassed(1), 10));
+	gCommander->ParseCommandLine("gunner.die(); tarvo.die(); patrol1.die(); patrol2.die(); patrol3.die()");
+	EXPECT_TRUE(Until(IsTold("village_won"), 8)) << "nobody is left on his way to the marker";
+	ASSERT_TRUE(WalkTo(30, 17.5f) && Until(HasPassed(1), 10));
 	EXPECT_TRUE(Until(IsTold("village_silent"), 1)) << "he has done that already";
 	Pause(5);
 
