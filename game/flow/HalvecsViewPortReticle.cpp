@@ -403,8 +403,10 @@ void HalvecsViewPort::LookPastMate(float reach)
 {
 	if (m_nContext != CONTEXT_FRIEND || !GetCursorOverNode())
 		return;
-	const Pick behind = FindWhatIsBehind(*GetCursorOverNode());
+	Pick behind = FindWhatIsBehind(*GetCursorOverNode());
 	if (!behind.pNode || behind.fDistance > reach)
+		behind = {FindLadderAtHand(*GetFocusCharacter()), 0};
+	if (!behind.pNode)
 		return;
 	SetCursorOverNode(behind.pNode.Get(), behind.fDistance);
 	SetReticleContext();

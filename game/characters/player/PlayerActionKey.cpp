@@ -47,7 +47,7 @@ void PlayerOrders::ActionKey()
 		const ReticleContext context = view->GetReticleContext();
 		if (UseNode(*node, view->GetCursorOverDistance()))
 			view->TakeBackMessage("out_of_reach");
-		else if (IsForHands(context))
+		else if (IsForHands(context) || IsBesideLadder()) // with a mate before it
 			m_Man.ShowGameMessage("out_of_reach");
 	}
 	else if (view && IsAtLockedDoor())

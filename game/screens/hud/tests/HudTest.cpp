@@ -411,14 +411,28 @@ TEST_F(Hud, TheActionKeyTellsWhoStandsBehindALadderToGoRoundItUntilHeHas)
 {
 	auto &ladder = Add<LadderNode>("ladder", {0, 60, 0});
 	ladder.SetHeight(120);
-	player.ExecuteCommand(COMMAND_ACTION_KEY);
-	Play(0.2f);
-	EXPECT_NE(ReadScreen().find(Translate("out_of_reach")), std::string::npos);
+	const auto isTold = [] { return ReadScreen().find(Translate("out_of_reach")) != std::string::npos; };
+	const auto press = [this]
+	{
+		player.ExecuteCommand(COMMAND_ACTION_KEY);
+		Play(0.2f);
+	};
+	press();
+	EXPECT_TRUE(isTold());
 	ladder.SetPos({0, 20, 0});
 	Play(0.3f);
 	ASSERT_EQ(view.GetActionIcon(), ICON_LADDER);
-	EXPECT_EQ(ReadScreen().find(Translate("out_of_reach")), std::string::npos);
+	EXPECT_FALSE(isTold());
 	Command("brod(Bone, imac)"); // also those who are only there to be copied, and stand nowhere
+
+	gAIManager->CreateAIForCharacter(AddCharacter("player", "mate", PLAYER_TEAM, {60, 0, 0}));
+	ladder.SetPos({0, 60, 0});
+	Play(0.3f);
+	press();
+	EXPECT_TRUE(isTold()) << "also with a mate before him";
+	ladder.SetPos({0, 20, 0});
+	press();
+	EXPECT_TRUE(player.m_pLadder);
 }
 
 TEST_F(Hud, AGunOnTheGroundDoesNotHideTheWoundedManBehindIt)
