@@ -249,7 +249,7 @@ std::string HalvecsViewPort::GetTaskText() const
 	return gGameData->IsMapOver() ? "" : m_sTask;
 }
 
-// Nobody has to be told what his squad is doing at his word, but what comes next he may read meanwhile.
+// Nobody has to be asked for what his squad is doing at his word, but what comes next he may read meanwhile.
 void HalvecsViewPort::ShowHintOrTask()
 {
 	const SkinnedCharacterNode *player = GetFocusCharacter();
@@ -262,9 +262,11 @@ void HalvecsViewPort::ShowHintOrTask()
 		m_sLineSaid = m_sTaskLine;
 		gCommander->AddEvent(StrFormat("audio.coradio(co, %s)", m_sLineSaid.c_str()));
 	}
-	const bool hidden = (goesIn && m_sTask == m_sTaskBefore) || (player && player->GetWounds().GetHealth() <= 0);
+	std::string task = player && player->GetWounds().GetHealth() <= 0 ? "" : GetTaskText();
+	if (goesIn && !task.empty() && m_sTask == m_sTaskBefore)
+		task = Translate("takedown_going");
 
-	if (const std::string task = hidden ? "" : GetTaskText(); !m_tHideHint && m_pHint->GetText() != task)
+	if (!m_tHideHint && m_pHint->GetText() != task)
 		m_pHint->SetText(task.c_str(), false);
 	m_pHint->SetFieldVisible(ShowsItem(HUD_HINTS) && !m_pHint->GetText().empty());
 }
