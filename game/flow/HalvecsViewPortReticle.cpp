@@ -196,6 +196,24 @@ Node *FindLadderAtHand(const SkinnedCharacterNode &player)
 	return ladder;
 }
 
+// Whoever kneels at his feet is below the reticle.
+Node *FindPrisonerAtHand(const SkinnedCharacterNode &player, KRVECTOR3 ahead)
+{
+	constexpr float RIGHT_BEFORE_HIM = 0.9f; // cosine
+	Node *prisoner = nullptr;
+	player.GetScene()->ForEachNode(
+	    [&](Node &node)
+	    {
+		    const SkinnedCharacterNode *man = SkinnedCharacterNode::From(&node);
+		    const KRVECTOR3 way = node.GetPos() - player.GetPos();
+		    if (man && Length(way) < PlayerOrders::REACH_TO_RESTRAIN &&
+		        ClassifyCharacter(*man, &player) == CONTEXT_SURRENDERING &&
+		        Dot(Normalized(Flat(way)), Normalized(Flat(ahead))) > RIGHT_BEFORE_HIM)
+			    prisoner = &node;
+	    });
+	return prisoner;
+}
+
 // The two lines beside the reticle; either may be empty.
 struct Label
 {
@@ -297,6 +315,10 @@ void HalvecsViewPort::FindReticleOverNode()
 		SetCursorOverNode(at.node, at.distance);
 	else if (Node *ladder = FindLadderAtHand(*player))
 		SetCursorOverNode(ladder, 0);
+	if (Node *prisoner = ReticleContextFromNode(GetCursorOverNode()) == CONTEXT_NONE
+	                         ? FindPrisonerAtHand(*player, ray.vDirection)
+	                         : nullptr)
+		SetCursorOverNode(prisoner, Distance(prisoner->GetPos(), player->GetPos()));
 
 	// A gun that he cannot reach is of no use to him. Whoever has dropped it may be.
 	const WeaponNode *gun = WeaponNode::From(GetCursorOverNode());

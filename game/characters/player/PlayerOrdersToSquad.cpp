@@ -263,8 +263,13 @@ void PlayerOrders::InputComply()
 	{
 		m_Man.Speak("order_comply");
 		const float radius = SkinnedCharacterNode::GetTuning().fComplyRadius;
-		gAIManager->ComplyAIInRadius(m_Man, place->vPoint, radius);
-		const std::vector<HalvecsAI *> hearers = gAIManager->GetOtherSidesWithin(place->vPoint, radius);
+		KRVECTOR3 point = place->vPoint;
+		std::vector<HalvecsAI *> hearers = gAIManager->GetOtherSidesWithin(point, radius);
+		// Whoever stands a step beside the line hears it, however far behind him it ends.
+		const KRVECTOR3 back = Normalized(m_Man.GetPos() - point) * radius;
+		for (float way = Distance(m_Man.GetPos(), point); hearers.empty() && way > 0; way -= radius)
+			hearers = gAIManager->GetOtherSidesWithin(point += back, radius);
+		gAIManager->ComplyAIInRadius(m_Man, point, radius);
 		const auto fights = [this](const HalvecsAI *brain)
 		{
 			const SkinnedCharacterNode &man = brain->GetCharacter();

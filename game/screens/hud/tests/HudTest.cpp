@@ -283,13 +283,15 @@ TEST_F(Hud, WhoeverStandsInADoorwayPointsAtWhoIsInTheRoom)
 
 TEST_F(Hud, TheActionKeySecuresWhoIsInReachAlsoWithoutAReticleAndTellsWhenHeIsNot)
 {
-	SkinnedCharacterNode &bandit = AddEnemy("bandit", {60, 0, 0}, 180);
+	SkinnedCharacterNode &bandit = AddEnemy("bandit", {200, 0, 0}, 180);
 	gAIManager->CreateAIForCharacter(bandit)->ForceTactic(TACTIC_SURRENDER);
 	Command("mainview.reticle(0)");
 	Play(5);
 	for (const bool inReach : {false, true}) // at once: what he was told goes when he can
 	{
-		view.SetCursorOverNode(&bandit, inReach ? 60 : 200);
+		const float distance = inReach ? 60 : 200;
+		bandit.SetPos({distance, 0, bandit.GetPos().z});
+		view.SetCursorOverNode(&bandit, distance);
 		view.FieldRedraw();
 		ASSERT_EQ(view.GetReticleContext(), CONTEXT_SURRENDERING);
 		player.ExecuteCommand(COMMAND_ACTION_KEY);
@@ -338,6 +340,18 @@ TEST_F(Hud, AMateWhoLeansIntoTheLineDoesNotKeepTheActionKeyFromAPrisoner)
 	EXPECT_TRUE(bandit.GetAnimState().IsRestrained());
 }
 
+TEST_F(Hud, WhoeverKneelsAtHisFeetIsAtHandAlsoBelowTheReticle)
+{
+	SkinnedCharacterNode &bandit = AddEnemy("bandit", {60, 0, 0}, 180);
+	gAIManager->CreateAIForCharacter(bandit)->ForceTactic(TACTIC_SURRENDER);
+	player.ExecuteCommand(COMMAND_SET_PITCH, 20);
+	Play(5);
+	EXPECT_EQ(view.GetActionIcon(), ICON_RESTRAIN);
+	player.ExecuteCommand(COMMAND_ACTION_KEY);
+	Play(0.2f);
+	EXPECT_TRUE(bandit.GetAnimState().IsRestrained());
+}
+
 TEST_F(Hud, WhoeverGivesUpAtTheCallNeedsNoFurtherPersuasion)
 {
 	HalvecsAI &brain = *gAIManager->CreateAIForCharacter(AddEnemy("bandit", {200, 0, 0}, 180));
@@ -350,9 +364,10 @@ TEST_F(Hud, WhoeverGivesUpAtTheCallNeedsNoFurtherPersuasion)
 	EXPECT_FALSE(isTold());
 }
 
-TEST_F(Hud, TheCallToOneWhoFightsOnHasItsOwnAnswer)
+TEST_F(Hud, TheCallToOneWhoFightsOnHasItsOwnAnswerAlsoPastHim)
 {
-	gAIManager->CreateAIForCharacter(AddEnemy("bandit", {200, 0, 0}, 180))->ForceTactic(TACTIC_STAY_PUT);
+	gAIManager->CreateAIForCharacter(AddEnemy("bandit", {200, 60, 0}, 180))->ForceTactic(TACTIC_STAY_PUT);
+	AddWall({1000, -100, 0}, {1010, 100, 120});
 	player.GetPlayerOrders().InputComply();
 	Play(0.1f);
 	EXPECT_NE(ReadScreen().find(Translate("comply_refused")), std::string::npos);
