@@ -53,7 +53,9 @@ void ListTactic(Record &record, uint32_t &tactic)
 	tactic = FourCC(letters.c_str());
 }
 
-// Whoever is left over from an earlier checkpoint clears off. One who had only given up takes up a weapon for it.
+// Whoever is left over from an earlier checkpoint clears off, also with a weapon in his hands whoever only cowers. But
+// one who has given up, perhaps at the player's call just now, does not run past him with his rifle: he stays on his
+// knees.
 void SendAway(SkinnedCharacterNode &character)
 {
 	HalvecsAI *brain = character.GetAI();
@@ -64,9 +66,8 @@ void SendAway(SkinnedCharacterNode &character)
 		gAIManager->ReactToDefeatedAI(character);
 	else if (team->IsOn(SIDE_ENEMY))
 	{
-		if (character.GetAnimState().IsRestrained() ||
-		    !(character.GetArms().GetSecondaryWeapon() || character.GetArms().GetPrimaryWeapon()))
-			return;
+		if (!character.GetAnimState().IsCowering())
+			return brain->DemandTactic(TACTIC_SURRENDER, true);
 		character.ExecuteCommand(character.GetArms().GetSecondaryWeapon() ? COMMAND_EQUIP_ALT_RIFLE
 		                                                                  : COMMAND_EQUIP_RIFLE);
 	}

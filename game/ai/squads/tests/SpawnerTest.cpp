@@ -407,13 +407,15 @@ TEST_F(SquadInTheYard, TheSquadGoesInWhenItsLeaderComesThroughTheDoor)
 	}
 }
 
-TEST_F(SquadInTheYard, ThoseOfAnEarlierCheckpointRunAway)
+TEST_F(SquadInTheYard, ThoseOfAnEarlierCheckpointRunAwayUnlessTheyHaveGivenUp)
 {
 	SpawnYard game;
 	game.Run("game.check(2)");
 	game.Wait(100);
+	Find("bandit2")->GetAI()->ForceTactic(TACTIC_SURRENDER);
 	game.Run("game.check(3)");
 	EXPECT_EQ(Find("bandit1")->GetAI()->GetWantedTactic(), TACTIC_FLEE);
+	EXPECT_EQ(Find("bandit2")->GetAI()->GetWantedTactic(), TACTIC_SURRENDER);
 	EXPECT_NE(Member(1).GetAI()->GetWantedTactic(), TACTIC_FLEE);
 }
 
