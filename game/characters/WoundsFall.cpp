@@ -31,6 +31,7 @@ void LetGo(SkinnedCharacterNode &man)
 		man.DetachFrom(false);
 }
 
+// Whoever has leant on his cover does not fall into it.
 void ChooseSideToFall(SkinnedCharacterNode &man)
 {
 	static constexpr float ROOM_TO_FALL = 40;
@@ -38,7 +39,9 @@ void ChooseSideToFall(SkinnedCharacterNode &man)
 	const auto hasWall = [&man](KRVECTOR3 side) {
 		return man.GetScene() && man.GetScene()->SphereIntersectsTerrain({man.GetPos(), side, 0, SWEEP_SHOOTABLE});
 	};
-	if (hasWall(left))
+	if (hasWall(man.GetFacingVector() * ROOM_TO_FALL))
+		man.GetAnimState().SetDeathVariant(AnimStateCharacter::FALLS_BACKWARDS);
+	else if (hasWall(left))
 		man.GetAnimState().SetDeathVariant(0);
 	else if (hasWall(-left))
 		man.GetAnimState().SetDeathVariant(1);

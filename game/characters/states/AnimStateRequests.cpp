@@ -194,7 +194,7 @@ void AnimStateCharacter::Die()
 		fall = ANIM_DEATH_HEAD;
 	else if (IsCrouched())
 	{
-		fall = KRRand() & 1 ? ANIM_CROUCH_DEATH_A : ANIM_CROUCH_DEATH_B;
+		fall = KRRand() & 1 || m_nDeathVariant == FALLS_BACKWARDS ? ANIM_CROUCH_DEATH_A : ANIM_CROUCH_DEATH_B;
 		m_nDeathVariant = -1;
 	}
 	else if (!IsProne())
