@@ -67,7 +67,7 @@ public:
 	SkinnedCharacterNode *GetManToSecure() const;       // who has given up, also after somebody has crossed the reticle
 	void SetCursorOverNode(Node *node, float distance); // until the next pick, a fifth of a second later
 	void ClearCursorOverNode();
-	void LookPastMate(float reach); // for the action key: a mate who leans into the line has nothing for his hands
+	void LookForHands(float reach); // for the action key: past a mate, and at what is at hand beside the reticle
 	ReticleContext ReticleContextFromNode(Node *node) const; // as if it were as far away as the last pick
 	ReticleContext GetReticleContext() const { return m_nContext; }
 	int32_t GetTargetKind() const { return m_nTargetKind; } // a StrikeMeans, in the two contexts of strikes

@@ -196,10 +196,17 @@ Node *FindLadderAtHand(const SkinnedCharacterNode &player)
 	return ladder;
 }
 
-// Whoever kneels at his feet is below the reticle.
-Node *FindPrisonerAtHand(const SkinnedCharacterNode &player, KRVECTOR3 ahead)
+// Whoever kneels right before him may be below the reticle, or beside it.
+Node *FindPrisonerAtHand(const SkinnedCharacterNode &player)
 {
 	constexpr float RIGHT_BEFORE_HIM = 0.9f; // cosine
+	const KRVECTOR3 eye = player.GetFirstPersonCameraPos();
+	const auto isSeen = [&](const Node &man)
+	{
+		const auto hit = gEnvironment->SphereIntersectsAnything(player.GetScene(),
+		                                                        {eye, man.GetPos() - eye, 0, SWEEP_SHOT, &player});
+		return hit && hit->node == &man;
+	};
 	Node *prisoner = nullptr;
 	player.GetScene()->ForEachNode(
 	    [&](Node &node)
@@ -208,7 +215,7 @@ Node *FindPrisonerAtHand(const SkinnedCharacterNode &player, KRVECTOR3 ahead)
 		    const KRVECTOR3 way = node.GetPos() - player.GetPos();
 		    if (man && Length(way) < PlayerOrders::REACH_TO_RESTRAIN &&
 		        ClassifyCharacter(*man, &player) == CONTEXT_SURRENDERING &&
-		        Dot(Normalized(Flat(way)), Normalized(Flat(ahead))) > RIGHT_BEFORE_HIM)
+		        Dot(Normalized(Flat(way)), player.GetFacingVector()) > RIGHT_BEFORE_HIM && isSeen(node))
 			    prisoner = &node;
 	    });
 	return prisoner;
@@ -315,10 +322,6 @@ void HalvecsViewPort::FindReticleOverNode()
 		SetCursorOverNode(at.node, at.distance);
 	else if (Node *ladder = FindLadderAtHand(*player))
 		SetCursorOverNode(ladder, 0);
-	if (Node *prisoner = ReticleContextFromNode(GetCursorOverNode()) == CONTEXT_NONE
-	                         ? FindPrisonerAtHand(*player, ray.vDirection)
-	                         : nullptr)
-		SetCursorOverNode(prisoner, Distance(prisoner->GetPos(), player->GetPos()));
 
 	// A gun that he cannot reach is of no use to him. Whoever has dropped it may be.
 	const WeaponNode *gun = WeaponNode::From(GetCursorOverNode());
@@ -421,16 +424,21 @@ HalvecsViewPort::Pick HalvecsViewPort::FindWhatIsBehind(const Node &mate) const
 	return context != CONTEXT_NONE && context != CONTEXT_FRIEND ? Pick{at.node, from + at.distance} : Pick{};
 }
 
-void HalvecsViewPort::LookPastMate(float reach)
+void HalvecsViewPort::LookForHands(float reach)
 {
-	if (m_nContext != CONTEXT_FRIEND || !GetCursorOverNode())
+	const SkinnedCharacterNode *player = GetFocusCharacter();
+	Pick found;
+	if (m_nContext == CONTEXT_FRIEND && GetCursorOverNode())
+	{
+		found = FindWhatIsBehind(*GetCursorOverNode());
+		if (!found.pNode || found.fDistance > reach)
+			found = {FindLadderAtHand(*player), 0};
+	}
+	else if (m_nContext == CONTEXT_NONE && player && player->GetScene())
+		found = {FindPrisonerAtHand(*player), 0};
+	if (!found.pNode)
 		return;
-	Pick behind = FindWhatIsBehind(*GetCursorOverNode());
-	if (!behind.pNode || behind.fDistance > reach)
-		behind = {FindLadderAtHand(*GetFocusCharacter()), 0};
-	if (!behind.pNode)
-		return;
-	SetCursorOverNode(behind.pNode.Get(), behind.fDistance);
+	SetCursorOverNode(found.pNode.Get(), found.fDistance);
 	SetReticleContext();
 }
 

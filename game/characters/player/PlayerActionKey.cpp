@@ -37,7 +37,7 @@ void PlayerOrders::ActionKey()
 {
 	HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
 	if (view)
-		view->LookPastMate(REACH);
+		view->LookForHands(REACH);
 	if (m_Man.GetCarrier())
 		m_Man.ExecuteCommand(COMMAND_DETACH, RELEASED);
 	else if (IsTakeDownWaitingForHim())

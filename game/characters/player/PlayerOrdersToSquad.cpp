@@ -259,30 +259,37 @@ void PlayerOrders::Motivate(SkinnedCharacterNode &mate)
 
 void PlayerOrders::InputComply()
 {
-	if (const auto place = m_Man.GetFirstPerson().GetLookAtPoint())
+	const auto place = m_Man.GetFirstPerson().GetLookAtPoint();
+	if (!place)
+		return;
+	const float radius = SkinnedCharacterNode::GetTuning().fComplyRadius;
+	const auto fights = [this](const HalvecsAI *brain)
 	{
-		m_Man.Speak("order_comply");
-		const float radius = SkinnedCharacterNode::GetTuning().fComplyRadius;
-		KRVECTOR3 point = place->vPoint;
-		std::vector<HalvecsAI *> hearers = gAIManager->GetOtherSidesWithin(point, radius);
-		// Whoever stands a step beside the line hears it, however far behind him it ends.
-		const KRVECTOR3 back = Normalized(m_Man.GetPos() - point) * radius;
-		for (float way = Distance(m_Man.GetPos(), point); hearers.empty() && way > 0; way -= radius)
-			hearers = gAIManager->GetOtherSidesWithin(point += back, radius);
-		gAIManager->ComplyAIInRadius(m_Man, point, radius);
-		const auto fights = [this](const HalvecsAI *brain)
-		{
-			const SkinnedCharacterNode &man = brain->GetCharacter();
-			const AnimStateCharacter &state = man.GetAnimState();
-			return m_Man.IsHostileTo(man) && !state.IsSurrendering() && !state.IsRestrained();
-		};
-		const auto mayGiveUp = [&](const HalvecsAI *brain)
-		{ return fights(brain) && !Tactic::Has(brain->GetTacticType(), TRAIT_FIGHTS_ON); };
-		if (hearers.empty())
-			m_Man.ShowGameMessage("comply_unheard");
-		else if (std::ranges::any_of(hearers, mayGiveUp))
-			m_Man.ShowGameMessage("comply_heard");
-		else if (std::ranges::any_of(hearers, fights))
-			m_Man.ShowGameMessage("comply_refused");
-	}
+		const SkinnedCharacterNode &man = brain->GetCharacter();
+		const AnimStateCharacter &state = man.GetAnimState();
+		return m_Man.IsHostileTo(man) && !state.IsSurrendering() && !state.IsRestrained();
+	};
+	const auto isHeard = [&](KRVECTOR3 point)
+	{ return std::ranges::any_of(gAIManager->GetOtherSidesWithin(point, radius), fights); };
+
+	// Whoever stands a step beside the line hears it, however far behind him it ends.
+	KRVECTOR3 point = place->vPoint;
+	const KRVECTOR3 back = Normalized(m_Man.GetPos() - point) * radius;
+	float way = Distance(m_Man.GetPos(), point);
+	while (!isHeard(point) && (way -= radius) > 0)
+		point += back;
+	if (way <= 0)
+		point = place->vPoint;
+
+	m_Man.Speak("order_comply");
+	gAIManager->ComplyAIInRadius(m_Man, point, radius);
+	const std::vector<HalvecsAI *> hearers = gAIManager->GetOtherSidesWithin(point, radius);
+	const auto mayGiveUp = [&](const HalvecsAI *brain)
+	{ return fights(brain) && !Tactic::Has(brain->GetTacticType(), TRAIT_FIGHTS_ON); };
+	if (hearers.empty())
+		m_Man.ShowGameMessage("comply_unheard");
+	else if (std::ranges::any_of(hearers, mayGiveUp))
+		m_Man.ShowGameMessage("comply_heard");
+	else if (std::ranges::any_of(hearers, fights))
+		m_Man.ShowGameMessage("comply_refused");
 }

@@ -340,16 +340,22 @@ TEST_F(Hud, AMateWhoLeansIntoTheLineDoesNotKeepTheActionKeyFromAPrisoner)
 	EXPECT_TRUE(bandit.GetAnimState().IsRestrained());
 }
 
-TEST_F(Hud, WhoeverKneelsAtHisFeetIsAtHandAlsoBelowTheReticle)
+TEST_F(Hud, WhoeverKneelsBeforeHimIsAtHandAlsoBelowTheReticleButNotBehindAWall)
 {
-	SkinnedCharacterNode &bandit = AddEnemy("bandit", {60, 0, 0}, 180);
+	SkinnedCharacterNode &bandit = AddEnemy("bandit", {70, 30, 0}, 180);
 	gAIManager->CreateAIForCharacter(bandit)->ForceTactic(TACTIC_SURRENDER);
+	AddWall({30, 8, 0}, {34, 100, 120});
 	player.ExecuteCommand(COMMAND_SET_PITCH, 20);
 	Play(5);
-	EXPECT_EQ(view.GetActionIcon(), ICON_RESTRAIN);
-	player.ExecuteCommand(COMMAND_ACTION_KEY);
-	Play(0.2f);
-	EXPECT_TRUE(bandit.GetAnimState().IsRestrained());
+	for (const bool seen : {false, true})
+	{
+		bandit.SetPos({70, seen ? 0.0f : 30.0f, bandit.GetPos().z});
+		Play(0.3f);
+		ASSERT_EQ(view.GetReticleContext(), CONTEXT_NONE);
+		player.ExecuteCommand(COMMAND_ACTION_KEY);
+		Play(0.2f);
+		EXPECT_EQ(bandit.GetAnimState().IsRestrained(), seen);
+	}
 }
 
 TEST_F(Hud, WhoeverGivesUpAtTheCallNeedsNoFurtherPersuasion)
@@ -367,6 +373,7 @@ TEST_F(Hud, WhoeverGivesUpAtTheCallNeedsNoFurtherPersuasion)
 TEST_F(Hud, TheCallToOneWhoFightsOnHasItsOwnAnswerAlsoPastHim)
 {
 	gAIManager->CreateAIForCharacter(AddEnemy("bandit", {200, 60, 0}, 180))->ForceTactic(TACTIC_STAY_PUT);
+	gAIManager->CreateAIForCharacter(AddEnemy("prisoner", {900, 60, 0}))->GetCharacter().DoRestrained(nullptr);
 	AddWall({1000, -100, 0}, {1010, 100, 120});
 	player.GetPlayerOrders().InputComply();
 	Play(0.1f);
