@@ -538,7 +538,9 @@ TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGu
 	ASSERT_TRUE(fallen) << "he is looked at";
 	EXPECT_LT(GetGroundDistance(medic, place), 70);
 	standBeside(0, 20);
-	ASSERT_TRUE(squad.RunUntil([&] { return !fallen; }, 1));
+	squad.Run(4);
+	ASSERT_TRUE(fallen) << "he may only glance aside";
+	ASSERT_TRUE(squad.RunUntil([&] { return !fallen; }, 2));
 	EXPECT_FALSE(medic.IsVisible());
 	EXPECT_EQ(squad.team.GetMember(0), &squad.player);
 	EXPECT_EQ(squad.mates[1]->GetArms().GetPrimaryWeapon()->GetWeaponCode(), WEAPON_M249);
@@ -560,7 +562,7 @@ TEST(TacticCorpsman, HeTakesNobodyWhomThePlayerSees)
 	squad.player.Place(RotationZ(Radians(90)) * Translation(squad.player.GetPos())); // east, where nobody is
 	squad.Step();
 	squad.Draw();
-	EXPECT_TRUE(squad.RunUntil([&] { return !behind && !ahead; }, 1));
+	EXPECT_TRUE(squad.RunUntil([&] { return !behind && !ahead; }, 6));
 }
 
 TEST(TacticCorpsman, OneWhoCannotGetThroughFetchesTheFallenInTheEnd)
