@@ -132,11 +132,13 @@ TEST_F(CharacterLife, OnlyTheSquadsWoundsHeal)
 	EXPECT_EQ(enemy.GetWounds().GetHealth(), 50);
 }
 
-TEST_F(CharacterLife, ABodyIsClearedAwayWhenNobodyLooks)
+TEST_F(CharacterLife, ABodyIsClearedAwayWhenNobodyLooksButNoPrisoner)
 {
-	const Handle<SkinnedCharacterNode> enemy = &AddEnemy("enemy", {200, 0, 0});
+	const Handle<SkinnedCharacterNode> enemy = &AddEnemy("enemy", {200, 0, 0}),
+	                                   prisoner = &AddEnemy("prisoner", {200, 100, 0});
 	Look({0, 0, 60}, {200, 0, 0});
 	enemy.Get()->GetWounds().SetHealthLevel(DEAD_HEALTH);
+	prisoner.Get()->DoRestrained(nullptr);
 	Run(14);
 	Draw();
 	Run(2);
@@ -145,20 +147,7 @@ TEST_F(CharacterLife, ABodyIsClearedAwayWhenNobodyLooks)
 	Draw();
 	Step();
 	EXPECT_FALSE(enemy);
-}
-
-TEST_F(CharacterLife, OfThePrisonersOnlyAWantedManStaysWhenNobodyLooks)
-{
-	const Handle<SkinnedCharacterNode> bandit = &AddEnemy("bandit", {200, 0, 0}),
-	                                   officer = &AddCharacter("tarvo", "officer", ENEMY_TEAM, {200, 100, 0});
-	for (const auto &prisoner : {bandit, officer})
-		prisoner.Get()->DoRestrained(nullptr);
-	Run(16);
-	Look({0, 0, 60}, {-200, 0, 0});
-	Draw();
-	Step();
-	EXPECT_FALSE(bandit);
-	EXPECT_TRUE(officer);
+	EXPECT_TRUE(prisoner);
 }
 
 TEST_F(CharacterLife, DeletedInAnyStateHeLeavesNothingBehind)
