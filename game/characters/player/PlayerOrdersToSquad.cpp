@@ -60,6 +60,24 @@ const char *NameTarget(Node &node, const Team &squad)
 		return "firesniper";
 	return target.GetTeam() && target.GetTeam()->IsHostile(&squad) ? "fireopfor" : nullptr;
 }
+
+bool StillFights(const HalvecsAI &brain, const SkinnedCharacterNode &caller)
+{
+	const SkinnedCharacterNode &man = brain.GetCharacter();
+	return caller.IsHostileTo(man) && !man.GetAnimState().IsSurrendering() && !man.GetAnimState().IsRestrained();
+}
+
+// Whoever stands a step beside the line hears the call, however far behind him it ends.
+KRVECTOR3 FindWhereCallIsHeard(const SkinnedCharacterNode &caller, KRVECTOR3 end, float radius)
+{
+	const auto isFoe = [&](const HalvecsAI *brain) { return StillFights(*brain, caller); };
+	const KRVECTOR3 back = Normalized(caller.GetPos() - end) * radius;
+	KRVECTOR3 point = end;
+	for (float way = Distance(caller.GetPos(), end); way > 0 && radius > 0; way -= radius, point += back)
+		if (std::ranges::any_of(gAIManager->GetOtherSidesWithin(point, radius), isFoe))
+			return point;
+	return end;
+}
 } // namespace
 
 Team *PlayerOrders::GetSquadToOrder() const
@@ -262,28 +280,12 @@ void PlayerOrders::InputComply()
 	const auto place = m_Man.GetFirstPerson().GetLookAtPoint();
 	if (!place)
 		return;
-	const float radius = SkinnedCharacterNode::GetTuning().fComplyRadius;
-	const auto fights = [this](const HalvecsAI *brain)
-	{
-		const SkinnedCharacterNode &man = brain->GetCharacter();
-		const AnimStateCharacter &state = man.GetAnimState();
-		return m_Man.IsHostileTo(man) && !state.IsSurrendering() && !state.IsRestrained();
-	};
-	const auto isHeard = [&](KRVECTOR3 point)
-	{ return std::ranges::any_of(gAIManager->GetOtherSidesWithin(point, radius), fights); };
-
-	// Whoever stands a step beside the line hears it, however far behind him it ends.
-	KRVECTOR3 point = place->vPoint;
-	const KRVECTOR3 back = Normalized(m_Man.GetPos() - point) * radius;
-	float way = Distance(m_Man.GetPos(), point);
-	while (!isHeard(point) && (way -= radius) > 0)
-		point += back;
-	if (way <= 0)
-		point = place->vPoint;
-
 	m_Man.Speak("order_comply");
+	const float radius = SkinnedCharacterNode::GetTuning().fComplyRadius;
+	const KRVECTOR3 point = FindWhereCallIsHeard(m_Man, place->vPoint, radius);
 	gAIManager->ComplyAIInRadius(m_Man, point, radius);
 	const std::vector<HalvecsAI *> hearers = gAIManager->GetOtherSidesWithin(point, radius);
+	const auto fights = [this](const HalvecsAI *brain) { return StillFights(*brain, m_Man); };
 	const auto mayGiveUp = [&](const HalvecsAI *brain)
 	{ return fights(brain) && !Tactic::Has(brain->GetTacticType(), TRAIT_FIGHTS_ON); };
 	if (hearers.empty())

@@ -137,9 +137,9 @@ public:
 	// Whatever he was doing, without a transition and standing still. A value that is no state means STATE_IDLE.
 	void SetState(ANIMATION_STATE state, float blend = BLEND_SECONDS);
 	void RefreshState(KRScaledTime now);
-	void PlayAgain(); // the stable animations, after somebody else has used the mesh
-	void SetStableAnims(int32_t lower, int32_t upper);                   // of a seat, until the state changes
-	static constexpr int32_t FALLS_BACKWARDS = 3;
+	void PlayAgain();                                  // the stable animations, after somebody else has used the mesh
+	void SetStableAnims(int32_t lower, int32_t upper); // of a seat, until the state changes
+	static constexpr int32_t FALLS_BACKWARDS = 3;      // a way to die
 	void SetDeathVariant(int32_t variant) { m_nDeathVariant = variant; } // standing: 0 falls left, 1 right
 
 	// What he may do
