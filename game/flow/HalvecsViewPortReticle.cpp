@@ -190,7 +190,7 @@ Node *FindLadderAtHand(const SkinnedCharacterNode &player)
 		player.GetScene()->ForEachNode(
 		    [&](Node &node)
 		    {
-			    if (node.IsNodeOfType(NODECLASS_LADDER) && node.InRadius(player.GetPos(), PlayerOrders::LADDER_REACH))
+			    if (node.IsNodeOfType(NODECLASS_LADDER) && PlayerOrders::CanReachLadder(node, player))
 				    ladder = &node;
 		    });
 	return ladder;
@@ -532,7 +532,7 @@ ActionIcon HalvecsViewPort::ChooseActionIcon(const SkinnedCharacterNode &player)
 	case CONTEXT_LADDER:
 		if (posture.IsClimbing() || posture.IsProne() || posture.IsGoingProne())
 			return ICON_NONE;
-		return node->InRadius(player.GetPos(), PlayerOrders::LADDER_REACH) ? ICON_LADDER : ICON_NONE;
+		return PlayerOrders::CanReachLadder(*node, player) ? ICON_LADDER : ICON_NONE;
 	case CONTEXT_SURRENDERING:
 		return m_Pick.fDistance < PlayerOrders::REACH_TO_RESTRAIN ? ICON_RESTRAIN : ICON_NONE;
 	default:

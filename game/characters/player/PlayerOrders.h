@@ -19,7 +19,8 @@ public:
 	explicit PlayerOrders(SkinnedCharacterNode &man) : m_Man(man) {}
 	PlayerOrders(const PlayerOrders &) = delete;
 
-	static constexpr float REACH = 100, REACH_TO_RESTRAIN = 80, LADDER_REACH = 45; // of the action key
+	static constexpr float REACH = 100, REACH_TO_RESTRAIN = 80; // of the action key
+	static bool CanReachLadder(const Node &ladder, const SkinnedCharacterNode &man);
 
 	// ---- Choosing mates, menus and help (PlayerOrders.cpp)
 	void InputSelectTeammate(float pressed, int32_t slot);

@@ -445,7 +445,9 @@ TEST_F(Hud, TheActionKeyTellsWhoStandsBehindALadderToGoRoundItUntilHeHas)
 	Play(0.3f);
 	ASSERT_EQ(view.GetActionIcon(), ICON_LADDER);
 	EXPECT_FALSE(isTold());
-	Command("brod(Bone, imac)"); // also those who are only there to be copied, and stand nowhere
+	ladder.SetPos({55, 0, 0});
+	Play(0.3f);
+	EXPECT_EQ(view.GetActionIcon(), ICON_LADDER) << "a step before him";
 
 	gAIManager->CreateAIForCharacter(AddCharacter("player", "mate", PLAYER_TEAM, {60, 0, 0}));
 	ladder.SetPos({0, 60, 0});
@@ -455,6 +457,7 @@ TEST_F(Hud, TheActionKeyTellsWhoStandsBehindALadderToGoRoundItUntilHeHas)
 	ladder.SetPos({0, 20, 0});
 	press();
 	EXPECT_TRUE(player.m_pLadder);
+	Command("brod(Bone, imac)"); // also those who are only there to be copied, and stand nowhere
 }
 
 TEST_F(Hud, AGunOnTheGroundDoesNotHideTheWoundedManBehindIt)
