@@ -36,10 +36,10 @@ bool IsForHands(ReticleContext context)
 // Whoever faces it steps up to it by himself.
 bool PlayerOrders::CanReachLadder(const Node &ladder, const SkinnedCharacterNode &man)
 {
-	constexpr float REACH = 45, A_STEP = 20, FACES_IT = 0.7f;
+	constexpr float LADDER_REACH = 45, A_STEP = 20, FACES_IT = 0.7f;
 	const KRVECTOR3 way = Normalized(Flat(ladder.GetPos() - man.GetPos()));
-	return ladder.InRadius(man.GetPos(), REACH) ||
-	       (Dot(way, man.GetFacingVector()) > FACES_IT && ladder.InRadius(man.GetPos() + way * A_STEP, REACH));
+	return ladder.InRadius(man.GetPos(), LADDER_REACH) ||
+	       (Dot(way, man.GetFacingVector()) > FACES_IT && ladder.InRadius(man.GetPos() + way * A_STEP, LADDER_REACH));
 }
 
 void PlayerOrders::ActionKey()
