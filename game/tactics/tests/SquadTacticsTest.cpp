@@ -538,9 +538,7 @@ TEST(TacticCorpsman, HeCarriesOffTheFallenButNeverThePlayerAndLeavesTheMachineGu
 	ASSERT_TRUE(fallen) << "he is looked at";
 	EXPECT_LT(GetGroundDistance(medic, place), 70);
 	standBeside(0, 20);
-	squad.Run(4);
-	ASSERT_TRUE(fallen) << "he may only glance aside";
-	ASSERT_TRUE(squad.RunUntil([&] { return !fallen; }, 2));
+	ASSERT_TRUE(squad.RunUntil([&] { return !fallen; }, 1));
 	EXPECT_FALSE(medic.IsVisible());
 	EXPECT_EQ(squad.team.GetMember(0), &squad.player);
 	EXPECT_EQ(squad.mates[1]->GetArms().GetPrimaryWeapon()->GetWeaponCode(), WEAPON_M249);
