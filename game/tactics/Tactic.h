@@ -131,7 +131,6 @@ protected:
 	void Say(const char *line);
 	void SayLater(const char *line, uint32_t milliseconds);
 	void Vanish(); // from the level
-	bool IsHiddenFromPlayer() const;
 
 	// ---- Walking. These plan at once, however recent the brain's last plan is, so false means that there is no way.
 	// The destination becomes the one that he has settled on.

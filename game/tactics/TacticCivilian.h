@@ -34,6 +34,7 @@ private:
 	void DoFleeDecision(KRAbsoluteTime now);
 	void Cower();
 	void Cry(const char *sound, KRAbsoluteTime now);
+	bool IsHiddenFromPlayer() const;
 
 	State m_State = State::Calm;
 	KRAbsoluteTime m_tNextCry;

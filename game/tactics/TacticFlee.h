@@ -19,7 +19,6 @@ public:
 
 private:
 	const InfoPoint *FindFleePoint(const AITarget *awayFrom) const;
-	bool IsVillager() const;
 	void LeaveLevel();
 
 	const InfoPoint *m_pFleePoint = nullptr;
