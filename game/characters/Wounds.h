@@ -82,7 +82,6 @@ public:
 	// With a projectile, or with whatever else has struck him
 	CollisionResponse HandleCollision(Node *other, const TRIANGLE_COLLISION_DATA &contact);
 	void TakeBlow(SkinnedCharacterNode &attacker, KRVECTOR3 point, int32_t bone);
-	bool IsSparedBy(const SkinnedCharacterNode &shooter) const; // whose bullets do him no harm
 	void AddShotStress(float stress);
 	float GetShotStress() const { return m_fShotStress; }
 
@@ -106,6 +105,7 @@ private:
 	void ReportTakingFire() const;
 	void ReactToAttack(SkinnedCharacterNode &attacker, int32_t healthBefore);
 	void IndicateDamageEffect(KRVECTOR3 towardsSource, bool tilt) const; // in the view that follows him
+	bool IsSparedBy(const SkinnedCharacterNode &shooter) const; // whose bullets do him no harm
 	void ComputeCodeRecoil(int32_t bone, KRVECTOR3 point, KRVECTOR3 direction);
 
 	// WoundsFall.cpp

@@ -219,8 +219,7 @@ void AmmunitionNode::HitNode(Node &other, const TRIANGLE_COLLISION_DATA &contact
 	const AmmoTypeData &type = GetTypeData();
 	if (const SkinnedCharacterNode *man = SkinnedCharacterNode::From(&other); type.fDamage > 0 && man)
 	{
-		const SkinnedCharacterNode *shooter = GetThrower();
-		if (type.pCharacterEffect && !(shooter && man->GetWounds().IsSparedBy(*shooter)))
+		if (type.pCharacterEffect)
 			type.pCharacterEffect->Start(OnSurface(contact.point, contact.normal), GetScene(), true, nullptr,
 			                             Attachment::NO_BONE, man->IsSeenFromInside() ? SFX_SOUNDS : SFX_EVERYTHING);
 	}
