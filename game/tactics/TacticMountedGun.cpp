@@ -77,11 +77,10 @@ void TacticFind::GiveUp()
 {
 	m_AI.StopMovingToDestination();
 	StopMusic();
-	if (!m_Character.IsOnPlayerSide())
-		return ReturnToPreviousTactic();
-	SayLater("order_cantreach", ANSWER_DELAY);
-	m_AI.ClearFormationOrders();
-	HoldHere();
+	if (m_Character.IsOnPlayerSide())
+		HoldHere();
+	else
+		ReturnToPreviousTactic();
 }
 
 void TacticFind::DecideTactic(KRAbsoluteTime now)
@@ -125,7 +124,11 @@ void TacticFind::SetOut(const GroundVehicleNode &vehicle)
 	KRVECTOR3 place = vehicle.GetMountPosition();
 	LookAround();
 	if (++m_nApproaches > MOST_APPROACHES || !WalkTo(place, vehicle.GetScene()))
+	{
+		if (isOurs)
+			SayLater("order_cantreach", ANSWER_DELAY);
 		return GiveUp();
+	}
 	Stand();
 	SetSprinting(true);
 	if (isOurs && m_nApproaches == 1)

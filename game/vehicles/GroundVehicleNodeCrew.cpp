@@ -234,7 +234,6 @@ void GroundVehicleNode::SetSummonedAI(SkinnedCharacterNode &character, int32_t s
 	if (!character.GetAI() || IsSeated(*GetMount(seat)))
 		return;
 	character.GetAI()->ClearFormationOrders();
-	character.GetAI()->GetOrders().m_pOrderTarget = this;
 	TacticFind::Send(character, *this);
 	EditMount(seat)->pGunner = &character;
 }
