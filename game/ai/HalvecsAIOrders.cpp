@@ -30,7 +30,6 @@ void HalvecsAI::RestorePrevOrders()
 {
 	ChangeOrders(ORDER_TASKS, m_Orders.m_dwPrevOrders & ORDER_TASKS);
 	SetOrderPlace(m_Orders.m_vPrevOrderPos, m_Orders.m_pPrevOrderScene.Get());
-	m_Orders.m_bBegun = true;
 }
 
 void HalvecsAI::KeepOrders(const Orders &before)
@@ -53,7 +52,6 @@ OrderAnswer HalvecsAI::GiveTask(uint32_t task, KRVECTOR3 position, KRSceneContai
 	ChangeOrders(ORDER_TASKS, task);
 	SetOrderPlace(position, scene);
 	m_Orders.m_pOrderTarget = target;
-	m_Orders.m_bBegun = false;
 	// He comes back from an errand that fails, and from a throw; but never to a throw.
 	if (task & (ORDER_GO_TO | ORDER_GRENADES) && !(before.m_dwOrders & ORDER_GRENADES))
 		KeepOrders(before);
@@ -122,7 +120,6 @@ OrderAnswer HalvecsAI::OrderTarget(Node *node)
 	ChangeOrders(ORDER_TASKS, ORDER_TARGET);
 	SetOrderPlace(node->GetPos(), node->GetScene());
 	m_Orders.m_pOrderTarget = node;
-	m_Orders.m_bBegun = false;
 	return ORDER_ACCEPTED;
 }
 

@@ -223,7 +223,6 @@ private:
 	SkinnedCharacterNode *FindNearest(KRVECTOR3 place, float limit, Test test) const;
 	void KeepOnlySelected(int32_t slot, int32_t keep);
 	void OrderEach(uint32_t order, bool wanted);
-	void OrderBackHere(SkinnedCharacterNode &mate);
 	void OrderColumn(FormationKind from, FormationKind to);
 	int32_t GetLeadersSide() const;
 

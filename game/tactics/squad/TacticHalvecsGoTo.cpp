@@ -125,8 +125,7 @@ void TacticHalvecsGoTo::SetOff(KRAbsoluteTime now)
 	if (!IsWalking())
 		return Finish();
 	const bool wantsCover = GetTeam() && GetTeam()->IsInCombat(now) && RandomShare() < 0.7f;
-	if (!m_AI.GetOrders().m_bBegun)
-		SayLater(wantsCover ? "order_cover" : "order_confirm", UNTIL_ORDERED);
+	SayLater(wantsCover ? "order_cover" : "order_confirm", UNTIL_ORDERED);
 	LookAround();
 	StraightenUp();
 	SetScanning(false);

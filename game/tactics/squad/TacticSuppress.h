@@ -14,7 +14,6 @@ public:
 	HUDState GetHUDState() const override;
 	void Init(KRAbsoluteTime now) override;
 	void DecideTactic(KRAbsoluteTime now) override;
-	void LeaveTactic(uint32_t next) override;
 	void Refresh(KRAbsoluteTime now) override;
 	void ArrivedAtDestination(KRAbsoluteTime now) override;
 	void AttackIfPossible(KRAbsoluteTime now) override;
