@@ -80,10 +80,7 @@ void Wounds::GoDown(uint32_t cause, KRVECTOR3 point, SkinnedCharacterNode *attac
 		gGameData->GetPlatoon().SetCriticalHalvecByID(m_Man.GetTeamMember(), cause != DAMAGE_SCRIPT);
 
 	if (Team *team = m_Man.GetTeam())
-	{
 		team->LeaveChoice(m_Man.GetTeamMember());
-		team->HandOnGrenade(m_Man);
-	}
 	LetGo(m_Man);
 	ChooseSideToFall(m_Man);
 	m_Man.DoInputAnimStateDesired(REQUEST_DIE);

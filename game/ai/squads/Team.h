@@ -161,7 +161,6 @@ public:
 	void OrderGoTo(const LookedAt &place);
 	void OrderFlank(const LookedAt &place);
 	void OrderGrenade(const LookedAt &place, bool smoke);
-	void HandOnGrenade(const SkinnedCharacterNode &fallen); // another throws what he was to throw
 	void OrderRestrain(SkinnedCharacterNode *prisoner);
 	void OrderSuppressCover(const LookedAt &place, bool cover);
 	void OrderTarget(Node *target);

@@ -18,7 +18,6 @@ public:
 	void ArrivedAtDestination(KRAbsoluteTime now) override;
 	void LeaveTactic(uint32_t next) override;
 	bool DecideToLowerGun(KRAbsoluteTime) override { return SetGunDown(false); }
-	bool HasThrown() const; // and it has left his hand
 
 private:
 	enum class Stage

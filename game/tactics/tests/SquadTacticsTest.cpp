@@ -410,36 +410,6 @@ TEST(TacticGrenade, WhoIsCalledBackTakesHisRifleAndWhoHasThrownOneThrowsTheNext)
 	EXPECT_TRUE(squad.RunUntil([&] { return squad.AnySays("order_cantgrenade"); }, 3));
 }
 
-TEST(TacticGrenade, WhoFallsBeforeHisThrowLeavesItToAnotherAndAfterItNot)
-{
-	enum class Fall
-	{
-		OnHisWay,
-		WithThePinOut,
-		AfterTheThrow
-	};
-	for (const Fall fall : {Fall::OnHisWay, Fall::WithThePinOut, Fall::AfterTheThrow})
-	{
-		SCOPED_TRACE(static_cast<int>(fall));
-		Squad squad;
-		for (SkinnedCharacterNode *mate : squad.mates)
-			squad.GiveGrenades(*mate);
-		const auto count = [&](int32_t mate) { return squad.mates[mate]->GetArms().CountGrenades(SLOT_FRAG); };
-		const int32_t full = count(0);
-		squad.team.OrderGrenade({{500, 680, 10}, &squad.GetScene()}, false);
-		const auto falls = [&]
-		{
-			return fall == Fall::OnHisWay ||
-			       (fall == Fall::WithThePinOut ? squad.mates[0]->GetAnimState().HasPinOut() : count(0) < full);
-		};
-		ASSERT_TRUE(squad.RunUntil(falls, 6));
-		squad.mates[0]->GetWounds().SetHealthLevel(0);
-		EXPECT_EQ(squad.RunUntil([&] { return count(1) < full; }, 8), fall != Fall::AfterTheThrow);
-		squad.mates[0]->GetWounds().SetHealthLevel(FULL_HEALTH);
-		EXPECT_TRUE(squad.RunUntil([&] { return squad.mates[0]->GetAI()->HasOrder(ORDER_FOLLOW); }, 5));
-	}
-}
-
 TEST(TacticGrenade, AnOrderGivenDuringTheThrowIsCarriedOutAlsoWhenTheSquadIsSpreadOut)
 {
 	Squad squad;
