@@ -1,7 +1,6 @@
 #include "game/tactics/squad/TacticFormationClosed.h"
 
 #include "engine/foundation/KRMath.h"
-#include "engine/scene/level/Environment.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/navigation/ObstacleManager.h"
@@ -9,20 +8,9 @@
 #include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
 
-#include <algorithm>
-
 namespace
 {
 constexpr float ANOTHER_FLOOR = 100;
-
-// Whether somebody there fills his view, or stands where he shoots.
-bool IsInWayOf(const SkinnedCharacterNode &leader, KRVECTOR3 place)
-{
-	constexpr float IN_HIS_FACE = 120, FAR = 400, ELBOW = 20;
-	const KRVECTOR3 look = Normalized(Flat(leader.GetLookDirection())), way = Flat(place - leader.GetPos());
-	const float ahead = Dot(way, look), aside = Length(way - look * ahead);
-	return ahead > 0 && ((ahead < IN_HIS_FACE && aside < ahead) || (ahead < FAR && aside < ELBOW));
-}
 } // namespace
 
 void TacticFormationClosed::Init(KRAbsoluteTime now)
@@ -30,7 +18,6 @@ void TacticFormationClosed::Init(KRAbsoluteTime now)
 	Tactic::Init(now);
 	m_AI.StopMovingToDestination();
 	m_vArcDirection = m_Character.GetHeadActualFacing();
-	m_tOutOfView = now;
 }
 
 int32_t TacticFormationClosed::GetPlace() const
@@ -59,21 +46,14 @@ void TacticFormationClosed::Refresh(KRAbsoluteTime now)
 	}
 
 	AttackIfPossible(now);
-	m_bGoesRound = m_bGoesRound && IsWalking();
-	if (!m_bGoesRound && GetTeam()->IsInCombat(now) && IsAboutToCrossViewOf(*leader))
-		GoRound(now, *leader);
 	const KRVECTOR3 way = leader->GetPos() - GetPos();
 	if (Length(Flat(way)) > SLACK + GetSpacing() || std::abs(way.z) > ANOTHER_FLOOR)
 	{
-		if (!IsWalking() && m_AI.GetWalk().m_tNextReplan <= now && m_tWaitsUntil <= now)
+		if (!IsWalking() && m_AI.GetWalk().m_tNextReplan <= now)
 			CatchUp(*leader);
 	}
-	else
-	{
-		if (m_bInCover)
-			UseCover(now, STAY_OUT);
-		ClearView(now, *leader);
-	}
+	else if (m_bInCover)
+		UseCover(now, STAY_OUT);
 	ChangeMoveMode(now, *leader);
 }
 
@@ -108,66 +88,6 @@ void TacticFormationClosed::CatchUp(const SkinnedCharacterNode &leader)
 	if (!isOnFloor || !WalkTo(end, place->pScene.Get()) ||
 	    LengthSquared(Flat(end - place->vPosition)) > NEAR_ENOUGH_SQUARED)
 		WalkUpTo(leader);
-}
-
-// Whoever hurries to his leader must not run through his line of fire.
-bool TacticFormationClosed::IsAboutToCrossViewOf(const SkinnedCharacterNode &leader) const
-{
-	constexpr float A_MOMENT = 60, FAR = 400, ELBOW = 20, A_STOREY = 100;
-	if (!IsWalking() || !leader.IsHumanPlayer() || leader.GetAnimState().IsMoving() ||
-	    std::abs(leader.GetPos().z - GetPos().z) > A_STOREY)
-		return false;
-	const KRVECTOR3 look = Normalized(Flat(leader.GetLookDirection())), right = Cross(look, WORLD_UP);
-	const KRVECTOR3 here = Flat(GetPos() - leader.GetPos()), way = Flat(m_AI.GetPathPointPos() - GetPos());
-	const KRVECTOR3 next = here + Normalized(way) * std::min(Length(way), A_MOMENT);
-	const float ahead = Dot(next, look), aside = Dot(next, right);
-	return ahead > 0 && ahead < FAR && (std::abs(aside) < ELBOW || aside * Dot(here, right) < 0);
-}
-
-// He stays on the side on which he is. Without room there he waits for his leader to look elsewhere.
-void TacticFormationClosed::GoRound(KRAbsoluteTime now, const SkinnedCharacterNode &leader)
-{
-	constexpr KRAbsoluteTime A_WHILE{1000};
-	m_bGoesRound = GoToSide(leader, GetSide(leader));
-	if (!m_bGoesRound)
-		m_tWaitsUntil = now + A_WHILE;
-}
-
-// In a fight, to his leader's side, where there is room. Whoever only looks round makes nobody jump.
-void TacticFormationClosed::ClearView(KRAbsoluteTime now, const SkinnedCharacterNode &leader)
-{
-	constexpr KRAbsoluteTime PATIENCE{700};
-	if (!GetTeam()->IsInCombat(now) || IsWalking() || m_bInCover || !leader.IsHumanPlayer() ||
-	    !IsInWayOf(leader, GetPos()))
-		m_tOutOfView = now;
-	if (now - m_tOutOfView < PATIENCE)
-		return;
-	m_tOutOfView = now;
-
-	if (const float side = GetSide(leader); !GoToSide(leader, side))
-		GoToSide(leader, -side);
-}
-
-float TacticFormationClosed::GetSide(const SkinnedCharacterNode &leader) const
-{
-	return Dot(GetPos() - leader.GetPos(), Cross(leader.GetLookDirection(), WORLD_UP)) < 0 ? -1.0f : 1.0f;
-}
-
-bool TacticFormationClosed::GoToSide(const SkinnedCharacterNode &leader, float side)
-{
-	constexpr float TO_HIS_SIDE = 70, BEHIND_HIM = 30, SHOULDERS = 18;
-	const KRVECTOR3 look = Normalized(Flat(leader.GetLookDirection())), right = Cross(look, WORLD_UP);
-	KRVECTOR3 aside = right * (side * TO_HIS_SIDE);
-	if (const auto wall = gEnvironment->SphereIntersectsTerrain(leader.GetScene(),
-	                                                            {leader.GetPos(), aside, SHOULDERS, SWEEP_COLLIDEABLE}))
-		aside *= wall->fraction; // or he would run round to behind it
-	KRVECTOR3 place = leader.GetPos() + aside - look * (BEHIND_HIM * GetPlace());
-	LeaveCover();
-	SetPreferredTargetDir(nullptr);
-	if (WalkTo(place, leader.GetScene()) && !IsInWayOf(leader, place))
-		return true;
-	m_AI.StopMovingToDestination();
-	return false;
 }
 
 CoverPoint *TacticFormationClosed::FindBestCoverPoint(const SkinnedCharacterNode &leader) const

@@ -25,18 +25,10 @@ private:
 	int32_t GetPlace() const;
 	void LeaveCover();
 	void CatchUp(const SkinnedCharacterNode &leader);
-	bool IsAboutToCrossViewOf(const SkinnedCharacterNode &leader) const;
-	void GoRound(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
-	float GetSide(const SkinnedCharacterNode &leader) const; // to his right 1, to his left -1
-	bool GoToSide(const SkinnedCharacterNode &leader, float side);
-	void ClearView(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
 	CoverPoint *FindBestCoverPoint(const SkinnedCharacterNode &leader) const;
 	void CalculateMyArc(const SkinnedCharacterNode &leader);
 	void ChangeMoveMode(KRAbsoluteTime now, const SkinnedCharacterNode &leader);
 
 	bool m_bOpen = false;
 	KRVECTOR3 m_vArcDirection;
-	bool m_bGoesRound = false;    // his leader's line of fire
-	KRAbsoluteTime m_tWaitsUntil; // for his leader to look elsewhere
-	KRAbsoluteTime m_tOutOfView;  // when he was last out of his leader's way
 };

@@ -99,53 +99,6 @@ TEST(TacticFormationClosed, TheyComeToALeaderWhoseTrailLiesWhereTheyCannotStand)
 	EXPECT_TRUE(squad.RunUntil([&] { return std::ranges::all_of(squad.mates, isNear); }, 20));
 }
 
-TEST(TacticFormationClosed, InAFightHeStepsOutOfTheLeadersView)
-{
-	Squad squad;
-	SkinnedCharacterNode &mate = *squad.mates[0];
-	const auto isInView = [&]
-	{
-		const KRVECTOR3 way = mate.GetPos() - squad.player.GetPos();
-		return Dot(Normalized(Flat(way)), squad.player.GetLookDirection()) > 0.8f && Length(way) < 120;
-	};
-	squad.Run(3); // a scene begins as if everybody had just fired
-	mate.SetPos(squad.player.GetPos() + KRVECTOR3{5, 70, 0});
-	squad.Run(3);
-	ASSERT_TRUE(isInView()) << "in peace he lets himself be looked at";
-	squad.Fight(3);
-	EXPECT_FALSE(isInView());
-	const KRVECTOR3 place = mate.GetPos();
-	squad.Fight(3);
-	EXPECT_LT(GetGroundDistance(mate, place), 5) << "and stays there";
-}
-
-TEST(TacticFormationClosed, WhoComesFromAheadKeepsOutOfTheLeadersLineOfFire)
-{
-	Squad squad;
-	SkinnedCharacterNode &mate = *squad.mates[0];
-	squad.Fight(0.1f);
-	mate.SetPos(squad.player.GetPos() + KRVECTOR3{10, 500, 0});
-	const auto isInLine = [&]
-	{
-		squad.player.GetWounds().AddShotStress(1);
-		const KRVECTOR3 way = mate.GetPos() - squad.player.GetPos();
-		return way.y > 0 && way.y < 200 && std::abs(way.x) < 15;
-	};
-	EXPECT_FALSE(squad.RunUntil(isInLine, 6));
-	EXPECT_LT(GetGroundDistance(mate, squad.player.GetPos()), 120);
-}
-
-TEST(TacticFormationClosed, WhoMakesWayForALeaderBesideAWallStaysOnHisSideOfIt)
-{
-	Squad squad({BattleScene::Box{{45, -500, 0}, {55, 900, 60}}});
-	SkinnedCharacterNode &mate = *squad.mates[0];
-	squad.Fight(0.1f);
-	mate.SetPos(squad.player.GetPos() + KRVECTOR3{10, 500, 0});
-	squad.Fight(8);
-	EXPECT_LT(mate.GetPos().x, 45);
-	EXPECT_LT(GetGroundDistance(mate, squad.player.GetPos()), 120);
-}
-
 TEST(TacticFormationClosed, AMatePassesOverCoverThatHeCannotGetTo)
 {
 	BattleScene scene({BattleScene::Box{{-20, -2100, 0}, {-15, 2100, 44}}}); // a fence across the whole field
