@@ -5,10 +5,7 @@
 #include "game/ai/HalvecsAI.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/places/CoverPointManager.h"
-#include "game/ai/squads/Team.h"
 #include "game/characters/SkinnedCharacterNode.h"
-
-#include <algorithm>
 
 void TacticFlank::Init(KRAbsoluteTime now)
 {
@@ -57,20 +54,9 @@ void TacticFlank::Refresh(KRAbsoluteTime now)
 	case Stage::Ended:
 		return WatchFromCorner(now);
 	case Stage::Failed:
-		ReportNoWayRound();
 		m_AI.ClearFormationOrders();
 		m_AI.OrderToggleFollowing(); // which ends this tactic at once
 	}
-}
-
-// By the last who gives up: while another is on his way, the order is being carried out.
-void TacticFlank::ReportNoWayRound() const
-{
-	const SkinnedCharacterNode *leader = GetLeader();
-	if (leader &&
-	    std::ranges::none_of(GetTeam()->GetMembers(), [this](const SkinnedCharacterNode *mate)
-	                         { return mate != &m_Character && mate->IsConscious() && mate->RunsTactic(TACTIC_FLANK); }))
-		leader->ShowGameMessage("refused_flank");
 }
 
 bool TacticFlank::IsUnderFire() const

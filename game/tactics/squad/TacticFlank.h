@@ -32,7 +32,6 @@ private:
 	void PlanRoute();
 	void Engage(KRAbsoluteTime now);
 	void WatchFromCorner(KRAbsoluteTime now);
-	void ReportNoWayRound() const;
 	bool IsUnderFire() const;
 	bool SeesPlace() const;
 

@@ -193,7 +193,6 @@ void TacticTakeDown::RefreshStackStage(KRAbsoluteTime now)
 void TacticTakeDown::BreakOff()
 {
 	SayLater("engaging_random", UNTIL_NEXT_LINE); // the squad may just have answered that it is coming
-	GetLeader()->ShowGameMessage("refused_takedown");
 	m_AI.ChangeOrders(ORDER_TAKE_DOWN, ORDER_FOLLOW);
 }
 
