@@ -56,7 +56,6 @@ struct TakeDown
 	bool bLeaderEnteredRoom = false;
 	bool bStackerArrived = false;
 	KRAbsoluteTime tGrenade = NO_GRENADE_YET;
-	KRAbsoluteTime tHoldUntil; // in the room, for all who have gone in
 };
 
 // Where somebody has walked. Behind a door that is another scene than the one that he is in now.
