@@ -3,6 +3,7 @@
 #include "engine/collision/BoundingVolumes.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/physics/PhysicsManager.h"
+#include "engine/script/Commander.h"
 #include "engine/script/Words.h"
 
 namespace

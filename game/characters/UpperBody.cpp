@@ -1,5 +1,6 @@
 #include "game/characters/UpperBody.h"
 
+#include "engine/app/BaseApp.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
 #include "engine/scene/cameras/PlayerCameras.h"

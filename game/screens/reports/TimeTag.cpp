@@ -1,6 +1,7 @@
 #include "game/screens/reports/TimeTag.h"
 
 #include "engine/foundation/KRScan.h"
+#include "engine/foundation/KRText.h"
 #include "engine/foundation/Numbers.h"
 #include "engine/render/KRRenderer.h"
 #include "engine/render/RenderUtility.h"

@@ -1,3 +1,4 @@
+#include "tests/EditorScene.h"
 #include "tests/SoldierScene.h"
 
 #include "engine/files/Chunks.h"
@@ -24,6 +25,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <set>
 
