@@ -12,6 +12,7 @@ public:
 
 	uint32_t GetType() const override { return TACTIC_GRENADE_COVER; }
 	std::string GetString() const override;
+	void Init(KRAbsoluteTime now) override;
 	void DecideTactic(KRAbsoluteTime now) override;
 	void Refresh(KRAbsoluteTime now) override;
 	bool DecideToLowerGun(KRAbsoluteTime) override { return false; }
