@@ -104,7 +104,7 @@ void SkinnedCharacterNode::RideWithPlayer()
 
 // ---- His body, when he has left the fight
 
-// Of the dead and of prisoners. The dead, but for the player's own, are cleared away after a while, when nobody looks.
+// Of the dead and of prisoners. All but the player's own are cleared away after a while, when nobody looks.
 int32_t SkinnedCharacterNode::RefreshBody(KRAbsoluteTime now)
 {
 	if (m_Wounds.IsDead()) // a prisoner stays on the radar
@@ -112,7 +112,7 @@ int32_t SkinnedCharacterNode::RefreshBody(KRAbsoluteTime now)
 	if (!IsInPlayerTeam() && !m_Identity.m_bPlayerSpawn)
 	{
 		const KRAbsoluteTime age = now - m_tRestrained;
-		if (age > BODY_LIFETIME && GetLastRenderedFrame() != gdwFrameCount && m_Wounds.IsDead())
+		if (age > BODY_LIFETIME && GetLastRenderedFrame() != gdwFrameCount)
 			return REFRESH_DELETE_ME;
 		if (age > BODY_LIFETIME)
 			m_pVoice->StopVoice();
