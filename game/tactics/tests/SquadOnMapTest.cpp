@@ -309,16 +309,6 @@ TEST(TacticTakeDown, WhoeverIsUnderFireBreaksOffAndSaysSo)
 	    yard.Until([&] { return agrees(yard.GetMan(1)) || agrees(yard.GetMan(2)) || agrees(yard.GetMan(3)); }, 3));
 }
 
-TEST(SquadOrders, WhatNobodyCanCarryOutIsWrittenOnTheScreen)
-{
-	YardSquad yard;
-	ASSERT_TRUE(yard.WalkTo(10, 15) && yard.PointAt({9, 17, 0}));
-	yard.GetMan(1).GetArms().SetSmokeGrenade(nullptr);
-	yard.Tap(Control::Mate1, 0.5f); // he is still answering to his name when he has to refuse
-	yard.Order(Control::Melee);
-	EXPECT_TRUE(yard.Until(IsTold("gamemsg_out_of_smoke"), 1));
-}
-
 TEST(PlayerOrders, TheWordGivenTooSoonIsAnsweredAndSendsNobodyIn)
 {
 	YardSquad yard;
