@@ -66,18 +66,6 @@ bool StillFights(const HalvecsAI &brain, const SkinnedCharacterNode &caller)
 	const SkinnedCharacterNode &man = brain.GetCharacter();
 	return caller.IsHostileTo(man) && !man.GetAnimState().IsSurrendering() && !man.GetAnimState().IsRestrained();
 }
-
-// Whoever stands a step beside the line hears the call, however far behind him it ends.
-KRVECTOR3 FindWhereCallIsHeard(const SkinnedCharacterNode &caller, KRVECTOR3 end, float radius)
-{
-	const auto isFoe = [&](const HalvecsAI *brain) { return StillFights(*brain, caller); };
-	const KRVECTOR3 back = Normalized(caller.GetPos() - end) * radius;
-	KRVECTOR3 point = end;
-	for (float way = Distance(caller.GetPos(), end); way > 0 && radius > 0; way -= radius, point += back)
-		if (std::ranges::any_of(gAIManager->GetOtherSidesWithin(point, radius), isFoe))
-			return point;
-	return end;
-}
 } // namespace
 
 Team *PlayerOrders::GetSquadToOrder() const
@@ -282,9 +270,8 @@ void PlayerOrders::InputComply()
 		return;
 	m_Man.Speak("order_comply");
 	const float radius = SkinnedCharacterNode::GetTuning().fComplyRadius;
-	const KRVECTOR3 point = FindWhereCallIsHeard(m_Man, place->vPoint, radius);
-	gAIManager->ComplyAIInRadius(m_Man, point, radius);
-	const std::vector<HalvecsAI *> hearers = gAIManager->GetOtherSidesWithin(point, radius);
+	gAIManager->ComplyAIInRadius(m_Man, place->vPoint, radius);
+	const std::vector<HalvecsAI *> hearers = gAIManager->GetOtherSidesWithin(place->vPoint, radius);
 	const auto fights = [this](const HalvecsAI *brain) { return StillFights(*brain, m_Man); };
 	const auto mayGiveUp = [&](const HalvecsAI *brain)
 	{ return fights(brain) && !Tactic::Has(brain->GetTacticType(), TRAIT_FIGHTS_ON); };
