@@ -177,15 +177,10 @@ TEST_F(Hud, TheOrderMenuFitsWhatIsUnderTheReticleAndOutlivesIt)
 	EXPECT_STREQ(view.GetRadialMenu()->GetFieldName(), "defaultmenu0");
 
 	Command("focus.ctxt(0)");
-	SkinnedCharacterNode &next = AddEnemy("next", {300, 0, 0}, 180);
+	AddEnemy("next", {300, 0, 0}, 180);
 	Step(); // too soon for the reticle to have turned red
 	Command("focus.ctxt(1)");
 	EXPECT_STREQ(view.GetRadialMenu()->GetFieldName(), "threatmenu0");
-
-	Command("focus.ctxt(0)");
-	gAIManager->CreateAIForCharacter(next)->ForceTactic(TACTIC_SNIPER);
-	Command("focus.ctxt(1)");
-	EXPECT_STREQ(view.GetRadialMenu()->GetFieldName(), "defaultmenu0") << "which calls the squad's own sniper";
 }
 
 TEST_F(Hud, WhatTheOrderMenusOfferIsCarriedOut)
