@@ -33,20 +33,9 @@ bool IsForHands(ReticleContext context)
 }
 } // namespace
 
-// Whoever faces it steps up to it by himself.
-bool PlayerOrders::CanReachLadder(const Node &ladder, const SkinnedCharacterNode &man)
-{
-	constexpr float LADDER_REACH = 45, A_STEP = 20, FACES_IT = 0.7f;
-	const KRVECTOR3 way = Normalized(Flat(ladder.GetPos() - man.GetPos()));
-	return ladder.InRadius(man.GetPos(), LADDER_REACH) ||
-	       (Dot(way, man.GetFacingVector()) > FACES_IT && ladder.InRadius(man.GetPos() + way * A_STEP, LADDER_REACH));
-}
-
 void PlayerOrders::ActionKey()
 {
 	HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man);
-	if (view)
-		view->LookForHands(REACH);
 	if (m_Man.GetCarrier())
 		m_Man.ExecuteCommand(COMMAND_DETACH, RELEASED);
 	else if (IsTakeDownWaitingForHim())
@@ -121,7 +110,7 @@ bool PlayerOrders::UseNode(Node &node, float distance)
 
 	if (node.IsNodeOfType(NODECLASS_DOORWAY) && distance <= REACH)
 		m_Man.ExecuteCommand(COMMAND_OPEN_DOOR, name.c_str());
-	else if (node.IsNodeOfType(NODECLASS_LADDER) && CanReachLadder(node, m_Man))
+	else if (node.IsNodeOfType(NODECLASS_LADDER) && node.InRadius(m_Man.GetPos(), LADDER_REACH))
 		m_Man.ExecuteCommand(COMMAND_GET_ON_LADDER, name.c_str());
 	else if (node.IsNodeOfType(NODECLASS_WEAPON) && distance <= REACH)
 		m_Man.ExecuteCommand(COMMAND_PICK_UP, name.c_str());

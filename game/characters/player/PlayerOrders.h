@@ -19,8 +19,7 @@ public:
 	explicit PlayerOrders(SkinnedCharacterNode &man) : m_Man(man) {}
 	PlayerOrders(const PlayerOrders &) = delete;
 
-	static constexpr float REACH = 100, REACH_TO_RESTRAIN = 80; // of the action key
-	static bool CanReachLadder(const Node &ladder, const SkinnedCharacterNode &man);
+	static constexpr float REACH = 100, REACH_TO_RESTRAIN = 80, LADDER_REACH = 45; // of the action key
 
 	// ---- Choosing mates, menus and help (PlayerOrders.cpp)
 	void InputSelectTeammate(float pressed, int32_t slot);

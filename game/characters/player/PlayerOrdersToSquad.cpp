@@ -214,8 +214,6 @@ void PlayerOrders::InputOrderToggleFollowing()
 void PlayerOrders::OrderTakeDown(bool withGrenade, const char *line)
 {
 	auto *doorway = dynamic_cast<DoorwayNode *>(GetReticleObject());
-	if (const HalvecsViewPort *view = HalvecsViewPort::FindFollowing(&m_Man); view && !doorway)
-		doorway = dynamic_cast<DoorwayNode *>(view->GetMenuNode()); // somebody has stepped in between since
 	if (!doorway || !GetSquadToOrder())
 		return;
 	GetSquadToOrder()->OrderTakeDown(doorway, withGrenade);

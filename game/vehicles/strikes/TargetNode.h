@@ -29,7 +29,6 @@ public:
 	bool IsAvailable() const { return m_bAvailable; }   // to the radial menu
 	void SetAvailable(bool available) { m_bAvailable = available; }
 	bool IsOfferedTo(KRVECTOR3 caller) const; // available, and not too close to him
-	float GetPickRadius() const { return m_PickRadius.fValue; }
 
 	// A strike. One that is not offered is ignored.
 	void RequestAirstrike();
