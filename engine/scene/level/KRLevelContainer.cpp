@@ -255,7 +255,6 @@ void KRLevelContainer::Render(ViewPortField &view, KRAbsoluteTime time)
 	RestoreView(master);
 	gKRRenderer->SetActiveLightEnv(nullptr);
 	gParticleManager->RenderParticleGroups(ParticleManager::PARTICLE_PASS, time);
-	m_VisibilityList.RenderSigns(time);
 	RenderFirstPerson(camera, time);
 	EndView(master);
 	for (const Hook &hook : m_RenderHooks)

@@ -121,7 +121,6 @@ public:
 	void BuildVisibility(float key);
 	void RenderTerrain(uint32_t pass, KRAbsoluteTime time); // as far as it hides what lies behind it
 	void Render(uint32_t pass, KRAbsoluteTime time);        // all the rest, when every scene's terrain has been drawn
-	void RenderSigns(KRAbsoluteTime time);                  // which show through walls, and through smoke
 	static void RenderNode(Node &node, BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time);
 	void RenderFirstPerson(BaseCameraNode &camera, KRAbsoluteTime time);
 	// Draws all of it once, so that no later frame has to wait for a texture or a shader. Materials have other shaders
@@ -174,7 +173,7 @@ private:
 	void UseLook();
 	void RenderZones(uint32_t pass, KRAbsoluteTime time);
 	void UseNodeLook();
-	void RenderNodes(uint32_t pass, KRAbsoluteTime time, bool signs);
+	void RenderNodes(uint32_t pass, KRAbsoluteTime time);
 	void RenderDecals(uint32_t pass, KRAbsoluteTime time);
 	std::vector<KRSceneContainer *> GetNeighbours() const; // each once
 

@@ -70,7 +70,6 @@ public:
 
 	void Build(KRLevelContainer &level, ViewPortField &view, KRAbsoluteTime time);
 	void Render(uint32_t pass, KRAbsoluteTime time) const;
-	void RenderSigns(KRAbsoluteTime time) const; // when the particles have been drawn
 	void Clear() { m_Scenes.clear(); }
 
 	const std::vector<Entry> &GetScenes() const { return m_Scenes; }
