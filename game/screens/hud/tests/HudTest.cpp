@@ -408,20 +408,6 @@ TEST_F(Hud, TheRadarTurnsWithTheViewAndKeepsTheSquadOverARestart)
 	EXPECT_TRUE(radar.FindBlip(enemy)) << "he can be found again";
 }
 
-TEST_F(Hud, TheRadarLeadsToTheMarkerAndElseToTheCheckpoint)
-{
-	Node &checkpoint = *gEnvironment->AddNode("bone", "checkpoint1", &GetScene());
-	checkpoint.SetPos({512, 0, 0});
-	AddToRadars(checkpoint, TRACK_CHECKPOINT);
-	Play(0.1f);
-	EXPECT_NEAR(radar.FindBlip(checkpoint)->vPlace.y, 0.5f, 0.03f);
-	Node &marker = *gEnvironment->AddNode("ordericon", "marker", &GetScene());
-	marker.SetPos({0, -512, 110});
-	EXPECT_NEAR(radar.FindBlip(checkpoint)->vPlace.x, 0.5f, 0.03f);
-	marker.SetVisible(false);
-	EXPECT_NEAR(radar.FindBlip(checkpoint)->vPlace.y, 0.5f, 0.03f);
-}
-
 TEST_F(Hud, AnEnemyWhoGivesUpStaysOneOnTheRadarUntilHeIsBound)
 {
 	SkinnedCharacterNode &bandit = AddEnemy("bandit", {0, 300, 0});
