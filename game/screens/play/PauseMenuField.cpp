@@ -6,7 +6,6 @@
 #include "engine/ui/FieldManager.h"
 #include "engine/ui/PopupMessageField.h"
 #include "game/flow/HalvecsApp.h"
-#include "game/flow/HalvecsViewPort.h"
 #include "game/flow/campaign/Dossier.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/LoadListField.h"
@@ -86,10 +85,7 @@ void PauseMenuField::LoadBriefingData(const std::string &level)
 {
 	HideObjectives();
 	ImageField *panel = AddPicture(*this, "backdrop", "Text_darkback", {25, 169, 635, 538});
-	Briefing orders(level, false);
-	if (const HalvecsViewPort *view = gHalvecsApp->GetViewPort(); view && !view->GetTaskText().empty())
-		orders.bullets.push_back("\n" + view->GetTaskText()); // what is left to do at the moment
-	orders.AddBullets(*panel, {28, 32, 580, 0});
+	Briefing(level, false).AddBullets(*panel, {28, 32, 580, 0});
 	m_pObjectives = panel;
 }
 
