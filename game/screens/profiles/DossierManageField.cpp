@@ -76,7 +76,6 @@ void DossierManageField::OpenProfileList(const ListUse &use)
 {
 	OpenList(use);
 	AddDossiersToList();
-	GetList()->GetList().SetSelectedByName(gDossier->GetProfileName());
 	ShowChosenFace();
 }
 
@@ -130,7 +129,12 @@ int32_t DossierManageField::FieldMenu(int32_t action, int32_t value)
 int32_t DossierManageField::HandleCommand(const char *word, Variable **arguments, int32_t count, Variable *result)
 {
 	static constexpr Word<DossierManageField> WORDS[] = {
-	    {Whole("dossload"), ANY, [](auto &screen, Arguments) { screen.OpenProfileList(TO_LOAD); }},
+	    {Whole("dossload"), ANY,
+	     [](auto &screen, Arguments)
+	     {
+		     screen.OpenProfileList(TO_LOAD);
+		     screen.GetList()->GetList().SetSelectedByName(gDossier->GetProfileName());
+	     }},
 	    {Whole("dossdelete"), ANY, [](auto &screen, Arguments) { screen.OpenProfileList(TO_DELETE); }},
 	    {"dossnew", ANY, NO_EFFECT},
 	    {"litm", ANY, [](auto &screen, Arguments) { screen.ShowChosenFace(); }},
