@@ -34,15 +34,6 @@ void ClearScreenForKeyboard(FaceSelection &, Arguments in)
 	backdrop.ShowCrawler2();
 	gVeltraneEngine->SetBrightnessFromPref(gPreferences.GetPref(PREF_VIDEO, PREF_VIDEO_BRIGHTNESS));
 }
-// "Recruit", then "Recruit 2": whoever takes the name that he finds must not take another's place with it.
-std::string FindFreeName()
-{
-	const std::string usual = Translate("default_name");
-	std::string name = usual;
-	for (int32_t number = 2; Dossier::DossierExists(name.c_str()); ++number)
-		name = StrFormat("%s %d", usual.c_str(), number);
-	return name;
-}
 } // namespace
 
 int32_t FaceField::FieldMenu(int32_t action, int32_t value)
@@ -85,7 +76,7 @@ void FaceSelection::PrepareNameBox()
 	if (!box)
 		return;
 	box->SetNameFilter(true);
-	box->SetText(FindFreeName().c_str());
+	box->SetText("default_name", true);
 	box->SetSelection(0, ALL_CHARACTERS);
 	box->SetTextColor(GREEN);
 	box->ShowCaret();
