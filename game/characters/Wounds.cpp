@@ -77,7 +77,7 @@ void Wounds::TakeDamage(float damage, uint32_t cause, KRVECTOR3 point, const KRV
 		const bool wasConscious = GetHealth() > 0;
 		LoseHealth(ScaleDamage(m_Man, damage, cause));
 		if (GetHealth() <= 0)
-			GoDown(cause, point, attacker, wasConscious);
+			GoDown(point, attacker, wasConscious);
 		else if (damage > 0)
 			BeWounded(point);
 

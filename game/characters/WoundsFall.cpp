@@ -65,7 +65,7 @@ void RejoinTeam(SkinnedCharacterNode &man)
 
 // ---- Going down
 
-void Wounds::GoDown(uint32_t cause, KRVECTOR3 point, SkinnedCharacterNode *attacker, bool wasConscious)
+void Wounds::GoDown(KRVECTOR3 point, SkinnedCharacterNode *attacker, bool wasConscious)
 {
 	if (!m_Man.IsOnPlayerSide() || m_Man.IsPlayer())
 		m_Health.m_nHealth = DEAD_HEALTH;
@@ -77,7 +77,7 @@ void Wounds::GoDown(uint32_t cause, KRVECTOR3 point, SkinnedCharacterNode *attac
 	if (IsDead())
 		HandleDeath(attacker);
 	else if (m_Man.IsInPlayerTeam())
-		gGameData->GetPlatoon().SetCriticalHalvecByID(m_Man.GetTeamMember(), cause != DAMAGE_SCRIPT);
+		gGameData->GetPlatoon().SetCriticalHalvecByID(m_Man.GetTeamMember());
 
 	if (Team *team = m_Man.GetTeam())
 		team->LeaveChoice(m_Man.GetTeamMember());

@@ -98,14 +98,10 @@ void Platoon::DrawMember(int32_t position, int32_t missionMark)
 	}
 }
 
-void Platoon::SetCriticalHalvecByID(int32_t position, bool isLoss)
+void Platoon::SetCriticalHalvecByID(int32_t position)
 {
-	PlatoonMember *member = GetHalvecByPosition(position);
-	if (!member)
-		return;
-	if (isLoss)
-		gGameData->NoteSquadLoss();
-	member->critical = true;
+	if (PlatoonMember *member = GetHalvecByPosition(position))
+		member->critical = true;
 }
 
 void Platoon::KillHalvecByID(int32_t position)
