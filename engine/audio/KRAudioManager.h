@@ -76,7 +76,6 @@ public:
 	SoundPlayer *QueueRadioSound(uint32_t id, bool releaseWhenDone, float volume);
 	void PlayRadioSound(SoundPlayer *player, bool releaseWhenDone, float volume);
 	void PlayCORadioSound(uint32_t id, float volume, float scalar); // lowers everything else to the scalar meanwhile
-	bool IsOfficerSpeaking() const { return m_Radio.IsOfficerSpeaking(); }
 
 	// The camera is the listener
 	void SetListenerPosition(float x, float y, float z);

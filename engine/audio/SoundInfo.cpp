@@ -290,14 +290,10 @@ uint32_t SoundInfo::GetNumWaveBanks()
 
 int32_t SoundInfo::GetRandomVariation() const
 {
-	return IsRandom() ? GetVariation(KRRand() % m_nRandomCount) : m_nIndex;
-}
-
-int32_t SoundInfo::GetVariation(int32_t number) const
-{
 	if (!IsRandom())
 		return m_nIndex;
-	return gFirstCueIndex[m_nCueBank] + gRandomSoundList[static_cast<size_t>(m_nRandomStart + number)];
+	const int32_t choice = m_nRandomStart + KRRand() % m_nRandomCount;
+	return gFirstCueIndex[m_nCueBank] + gRandomSoundList[static_cast<size_t>(choice)];
 }
 
 const SoundInfo &SoundInfo::GetOriginal() const

@@ -76,7 +76,6 @@ void AIManager::Cleanup()
 {
 	m_nCursor = 0;
 	m_fThinkCredit = 0;
-	m_RecentWords.Forget();
 }
 
 const Affecter *AIManager::FindAffecter(const char *name) const

@@ -4,7 +4,6 @@
 #include "engine/foundation/KRTypes.h"
 #include "engine/script/Manager.h"
 #include "game/ai/AITuning.h"
-#include "game/ai/RecentWords.h"
 
 #include <array>
 #include <memory>
@@ -48,8 +47,6 @@ public:
 	float GetHearWeaponFireDistance() const { return m_Tuning.m_fHearWeaponFireDistance; }
 	const Affecter *FindAffecter(const char *name) const; // by its first four letters; null when there is none
 
-	RecentWords &GetRecentWords() { return m_RecentWords; }
-
 	// ---- Events (AIManagerReactions.cpp)
 	// Nothing when either is null.
 	void ReactToShot(SkinnedCharacterNode *shooter, SkinnedCharacterNode *victim, int32_t healthBefore,
@@ -72,7 +69,6 @@ private:
 	std::array<std::unique_ptr<HalvecsAI>, MAX_BRAINS> m_aBrains;
 	int32_t m_nSlots = 0; // one past the highest in use
 	bool m_bActive = true;
-	RecentWords m_RecentWords;
 
 	// The turns
 	int32_t m_nThinkRate = 40; // a second, for all together

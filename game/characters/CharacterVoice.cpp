@@ -2,10 +2,8 @@
 
 #include "engine/app/BaseApp.h"
 #include "engine/audio/KRAudioManager.h"
-#include "engine/audio/SoundInfo.h"
 #include "engine/foundation/KRMath.h"
 
-#include <algorithm>
 #include <string_view>
 
 namespace
@@ -13,15 +11,6 @@ namespace
 // The table of voice sets begins with the player's, then come his mates'.
 constexpr CHARACTER_VOICE_ID FIRST_PLAYER_VOICE = 1, FIRST_TEAM_VOICE = 6, LAST_TEAM_VOICE = 11;
 constexpr float RADIO_VOLUME = 0.5f;
-
-// By how it begins. Whatever tells of a danger, a loss, a prisoner or an order is more than a remark.
-constexpr std::string_view REMARKS[] = {
-    // On what the player does, or when nothing happens
-    "ambient_", "shot", "steady", "warning_random",
-    // In a fight, where everybody has the same to say
-    "surprise_", "engaging_", "onleader", "takingfire", "reload_", "opforeliminated_",
-    // Among enemies
-    "conver_", "intense_that_", "intense_engag", "intense_pinned", "intense_retreat", "intense_back"};
 } // namespace
 
 void CharacterVoice::SetVoiceID(CHARACTER_VOICE_ID id)
@@ -39,16 +28,14 @@ void CharacterVoice::SetVoiceID(const char *name)
 		SetVoiceID(id);
 }
 
-void CharacterVoice::PlayVoice(const char *line, bool radio, bool paused, int32_t take)
+void CharacterVoice::PlayVoice(const char *line, bool radio, bool paused)
 {
 	if (IsSaying(line))
 		return;
 	StopVoice();
-	int32_t sound = FindLine(line);
+	const int32_t sound = FindLine(line);
 	if (sound < 0)
 		return;
-	if (take != ANY_TAKE)
-		sound = gSoundInfo[static_cast<size_t>(sound)].GetVariation(take);
 	m_sLine = line;
 
 	m_bOnRadio = radio || IsFarMate();
@@ -64,17 +51,6 @@ int32_t CharacterVoice::FindLine(const char *line) const
 	const std::string_view name = line;
 	return name.starts_with("ch_") || name.starts_with("fa_") ? gAudioManager->GetSoundID(line)
 	                                                          : gAudioManager->GetVoiceID(line, m_nVoiceID);
-}
-
-bool CharacterVoice::IsRemark(std::string_view line)
-{
-	return std::ranges::any_of(REMARKS, [&](std::string_view beginning) { return line.starts_with(beginning); });
-}
-
-int32_t CharacterVoice::CountTakes(const char *line) const
-{
-	const int32_t sound = FindLine(line);
-	return sound < 0 ? 1 : std::max(1, gSoundInfo[static_cast<size_t>(sound)].m_nRandomCount);
 }
 
 bool CharacterVoice::IsTeamVoice() const

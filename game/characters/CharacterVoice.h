@@ -5,7 +5,6 @@
 
 #include <cstdint>
 #include <string>
-#include <string_view>
 
 using CHARACTER_VOICE_ID = int32_t;
 
@@ -15,7 +14,6 @@ class CharacterVoice
 {
 public:
 	static constexpr CHARACTER_VOICE_ID VOICE_SETS = 78;
-	static constexpr int32_t ANY_TAKE = -1;
 
 	// A number or name that is no voice set changes nothing. One of the player's sets becomes gPlayerVoiceID.
 	void SetVoiceID(CHARACTER_VOICE_ID id);
@@ -23,10 +21,8 @@ public:
 	CHARACTER_VOICE_ID GetVoiceID() const { return m_nVoiceID; }
 
 	// Cuts off another line, but does not start this one over. A line that begins with "ch_" or "fa_" is a sound's
-	// full name. Which of its takes is heard, chance decides unless it is given.
-	void PlayVoice(const char *line, bool radio = false, bool paused = false, int32_t take = ANY_TAKE);
-	int32_t CountTakes(const char *line) const;  // at least 1
-	static bool IsRemark(std::string_view line); // what need not be heard, least of all twice
+	// full name.
+	void PlayVoice(const char *line, bool radio = false, bool paused = false);
 	void UnpauseVoice();
 	void StopVoice();
 	void UpdatePosition(KRVECTOR3 position); // once a frame

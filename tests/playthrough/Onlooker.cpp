@@ -1,10 +1,7 @@
 #include "tests/playthrough/Onlooker.h"
 
-#include "engine/audio/SoundInfo.h"
 #include "engine/foundation/KRScan.h"
-#include "engine/script/TimeManager.h"
 #include "game/ai/HalvecsAI.h"
-#include "game/characters/CharacterVoice.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/screens/tests/Visitor.h"
 #include "game/tactics/Tactic.h"
@@ -54,8 +51,7 @@ Onlooker::~Onlooker()
 
 void Onlooker::Watch()
 {
-	if (AppendIfNew(modes, m_He.app.GetAppMode()) && modes.back() == eHALVECS_LOADING)
-		m_Remarks.clear(); // nobody there has heard them
+	AppendIfNew(modes, m_He.app.GetAppMode());
 	if (ScriptedPlayer::IsPlaying() && gGameData->GetCheckpointNode() &&
 	    AppendIfNew(checkpoints, gGameData->GetCurrentMap().name + " " + std::to_string(gGameData->GetCheckpoint())))
 		CountHeads();
@@ -83,7 +79,6 @@ void Onlooker::WatchMap()
 		if (const auto *person = dynamic_cast<SkinnedCharacterNode *>(node))
 		{
 			players += person->IsPlayer();
-			Listen(*person);
 			if (person->GetAI() && person->GetAI()->GetTactic())
 				seen.insert(Spell(person->GetAI()->GetTactic()->GetType()));
 			if (const SkinnedCharacterNode *target = person->GetAI() ? person->GetAI()->GetAimCharacter() : nullptr;
@@ -101,22 +96,6 @@ void Onlooker::CountHeads()
 		if (mate->IsConscious() && mate->GetAI() && mate->GetAI()->HasOrder(ORDER_FOLLOW) &&
 		    ScriptedPlayer::GetDistanceTo(ScriptedPlayer::Feet(*mate)) > LEFT_BEHIND)
 			Blame(mate->GetName() + std::string(" has not followed to ") + checkpoints.back());
-}
-
-void Onlooker::Listen(const SkinnedCharacterNode &speaker)
-{
-	const int32_t sound = speaker.GetVoice().GetSoundID();
-	if (std::exchange(m_Saying[speaker.GetName()], sound) == sound || sound < 0 || !speaker.GetAI())
-		return;
-	const std::string &take = gSoundInfo[size_t(sound)].m_sName;
-	const std::string words = take.substr(take.find('_') + 1);        // behind the voice
-	if (!CharacterVoice::IsRemark(words))
-		return;
-	const KRAbsoluteTime now = gTimeManager->GetGameTime();
-	const auto last = m_Remarks.find(words);
-	if (last != m_Remarks.end() && now > last->second && now - last->second < KRAbsoluteTime(59000))
-		Blame(speaker.GetName() + std::string(" repeats ") + take);
-	m_Remarks[words] = now;
 }
 
 void Onlooker::Blame(const std::string &fault)

@@ -1,5 +1,4 @@
 #include "engine/audio/KRAudioManager.h"
-#include "engine/audio/SoundInfo.h"
 #include "engine/collision/CharacterOBB.h"
 #include "engine/foundation/Random.h"
 #include "engine/mesh/SkinnedMultiMesh.h"
@@ -13,7 +12,6 @@
 #include "game/weapons/projectiles/AmmunitionNode.h"
 
 #include <functional>
-#include <set>
 
 namespace
 {
@@ -508,43 +506,6 @@ TEST_F(Speech, MatesTakeTurnsAndTheDeadAreSilent)
 	Run(3);
 	second.Speak("steady");
 	EXPECT_EQ(second.GetVoice().GetSoundID(), -1);
-}
-
-TEST_F(Speech, NobodyRepeatsAnotherOrTalksOverTheCommander)
-{
-	Man &first = AddMate("first", {0, 100, 0}), &second = AddMate("second", {0, 200, 0});
-	const auto speaks = [&](Man &man, const char *line)
-	{
-		Run(2.1f);
-		man.Speak(line);
-		return IsSaying(man, line);
-	};
-	EXPECT_TRUE(speaks(first, "steady"));
-	EXPECT_FALSE(speaks(second, "steady"));
-	Run(2.1f);
-	gCommander->ParseCommandLine("second.speak(steady)");
-	EXPECT_TRUE(IsSaying(second, "steady")) << "a script means it";
-	for (const char *line : {"order_reluctant", "warning_sniper", "covering", "takedown_room", "movtoposition"})
-		EXPECT_TRUE(speaks(first, line) && speaks(second, line)) << line;
-
-	const char *line = "opforeliminated_random";
-	std::set<std::string> words;
-	while (speaks(words.size() % 2 ? first : second, line))
-	{
-		const Man &speaker = words.size() % 2 ? first : second;
-		const std::string &take = gSoundInfo[static_cast<size_t>(speaker.GetVoice().GetSoundID())].m_sName;
-		ASSERT_TRUE(words.insert(take.substr(take.find('_'))).second) << take;
-	}
-	EXPECT_EQ(std::ssize(words), first.GetVoice().CountTakes(line));
-
-	gAudioManager->PlayCORadioSound(static_cast<uint32_t>(gAudioManager->GetSoundID("village_cp1")), 0.5f, 0.5f);
-	EXPECT_FALSE(speaks(first, "takingfire"));
-	Run(2.1f);
-	gCommander->ParseCommandLine("second.speak(warning_random,1)");
-	EXPECT_LT(second.GetVoice().GetSoundID(), 0) << "nor does who passes the time";
-	EXPECT_TRUE(speaks(first, "warning_sniper"));
-	Run(60);
-	EXPECT_TRUE(speaks(second, "steady"));
 }
 
 TEST_F(Speech, TheNearestMatePraisesAStreak)
