@@ -28,7 +28,6 @@ constexpr KRVECTOR3 CROUCHED_LEANT_RIGHT = {-18, 1, 32.21f}, CROUCHED_LEANT_LEFT
 // The arms' origin, from the eye
 constexpr float ARMS_AHEAD = 6, ARMS_BELOW = 30;
 
-constexpr float STOPPED = 40;     // units a second
 constexpr float FASTEST_BOB = 40; // units a second: after getting up, his hip is still on its way
 
 // The arms face -Y like any figure, and an eye looks along +Y.
@@ -73,19 +72,6 @@ void FirstPerson::Refresh()
 	CalculateFirstPersonMatrix();
 	if (m_pFirstPersonMesh && m_Man.GetCameraType() == CAMERA_FIRST_PERSON)
 		m_pFirstPersonMesh->Refresh(m_Man.GetNodeTime());
-	HearObstacle();
-}
-
-// What reaches only to his chest stops him below his view, so his gear knocks against it: once, until he is free again.
-void FirstPerson::HearObstacle()
-{
-	if (m_Man.GetCameraType() != CAMERA_FIRST_PERSON || !m_Man.GetAnimState().IsMoving())
-		return;
-	const bool isSlow = Length(Flat(m_Man.GetFooting().m_vVelocity)) < STOPPED;
-	if (m_Man.IsMoveBlocked() && isSlow && !std::exchange(m_bRunIntoSomething, true))
-		m_Man.PlaySound("ch_fx_bump");
-	else if (!m_Man.IsMoveBlocked() && !isSlow)
-		m_bRunIntoSomething = false;
 }
 
 void FirstPerson::CalculateFirstPersonPosition()

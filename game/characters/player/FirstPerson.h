@@ -62,7 +62,6 @@ public:
 	bool Render(BaseCameraNode *camera, uint32_t pass, KRAbsoluteTime time); // false when there is nothing to draw
 
 private:
-	void HearObstacle();
 	void CalculateFirstPersonPosition();
 	void KeepEyeOutOfWalls(KRVECTOR3 feet);
 	KRVECTOR3 GetEyeOffset() const;
@@ -76,7 +75,6 @@ private:
 	KRVECTOR3 m_vFirstPersonCameraPos;    // in the world
 	KRVECTOR3 m_vFirstPersonCameraOffset; // from his position
 	KRVECTOR3 m_vFloatBoneDrift;          // of his hip, from where it rests
-	bool m_bRunIntoSomething = false;     // and he has heard it
 
 	std::unique_ptr<SkinnedMultiMesh> m_pFirstPersonMesh;
 	KRMATRIX m_matFirstPersonAttach;
