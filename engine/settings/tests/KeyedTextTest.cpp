@@ -41,7 +41,6 @@ TEST(KRLanguageStrings, AMissingLanguageLeavesThePresentOne)
 	folders.PutOnDisc("libs.txt", ".");
 	folders.PutOnDisc("txt/german.txt", "Key\tText\nmenu_quit\tEnde\\n\\njetzt\nmenu_empty\n");
 	folders.PutOnDisc("txt/french.txt", "Key\tText\n");
-	folders.PutOnDisc("txt/english.txt", "Key\tText\nmenu_quit\tQuit\nmenu_empty\tEmpty\nmenu_new\tNew\\nhere\n");
 	KRAssetManager assets("AssetManager", "libs.txt");
 	KRLanguageStrings strings;
 	EXPECT_TRUE(strings.SetLanguage("German"));
@@ -51,7 +50,6 @@ TEST(KRLanguageStrings, AMissingLanguageLeavesThePresentOne)
 	EXPECT_EQ(strings.GetLanguage(), KRLanguageStrings::GERMAN);
 	EXPECT_STREQ(strings.GetString("Menu_Quit"), "Ende\r\n\r\njetzt");
 	EXPECT_STREQ(strings.GetString("menu_empty"), "");
-	EXPECT_STREQ(strings.GetString("menu_new"), "New\r\nhere"); // which nobody has translated yet
 	EXPECT_EQ(strings.GetString("menu_nothing"), nullptr);
 }
 
