@@ -91,6 +91,7 @@ void PopupMessageField::SetSingleButton(bool single)
 void PopupMessageField::SelectNo()
 {
 	gFieldManager->SelectField(m_pNo);
+	gFieldManager->LeavePointer();
 }
 
 // Closed first: the answer's own line may open the next message box.
