@@ -26,12 +26,6 @@ Controls::Controls(SkinnedCharacterNode &man) : m_Man(man), m_State(man.GetAnimS
 // What was asked for at a moment when he could not do it
 void Controls::RunPendingInputs()
 {
-	if (m_nClimbsOn != STATE_NONE && m_Man.m_pLadder && m_State.IsClimbing())
-	{
-		const ANIMATION_STATE way = std::exchange(m_nClimbsOn, STATE_NONE);
-		if (way == REQUEST_FORWARD ? m_bForwardHeld : m_bBackwardHeld)
-			m_State.InputStateDesired(way);
-	}
 	m_Man.GetArms().RunReloadRequest();
 	m_Man.GetOptics().RefreshRezoom();
 	if (m_bLeanInput && !m_State.IsTransitioning() && !m_State.IsEquipping())
@@ -48,10 +42,6 @@ void Controls::RunPendingInputs()
 
 void Controls::InputMove(float pressed, ANIMATION_STATE start, ANIMATION_STATE stop)
 {
-	if (start == REQUEST_FORWARD)
-		m_bForwardHeld = pressed > 0;
-	else if (start == REQUEST_BACKWARD)
-		m_bBackwardHeld = pressed > 0;
 	m_State.InputStateDesired(pressed > 0 ? start : stop);
 	if (pressed <= 0)
 		ClaimCoverAtHand();
@@ -59,7 +49,6 @@ void Controls::InputMove(float pressed, ANIMATION_STATE start, ANIMATION_STATE s
 
 void Controls::ReleaseMoveInputs()
 {
-	m_bForwardHeld = m_bBackwardHeld = false;
 	for (ANIMATION_STATE stop : {REQUEST_STOP_FORWARD, REQUEST_STOP_BACKWARD, REQUEST_STOP_LEFT, REQUEST_STOP_RIGHT})
 		m_State.InputStateDesired(stop);
 	ClaimCoverAtHand();

@@ -23,8 +23,6 @@ public:
 	// ---- Walking. A key's value is above 0 while it is pressed.
 	void InputMove(float pressed, ANIMATION_STATE start, ANIMATION_STATE stop);
 	void ReleaseMoveInputs(); // all four directions
-	// Once he is on his ladder, if he still holds the key
-	void ClimbOn(bool down) { m_nClimbsOn = down ? REQUEST_BACKWARD : REQUEST_FORWARD; }
 	void InputSetSprint(float pressed);
 	void InputSetLimp(float pressed);
 	void InputSneak(float pressed);
@@ -62,8 +60,6 @@ private:
 	SkinnedCharacterNode &m_Man;
 	AnimStateCharacter &m_State; // his posture
 	int32_t m_nMaxMove = 0;      // the limit of his pace: 0 for none, 3 limps
-	bool m_bForwardHeld = false, m_bBackwardHeld = false;
-	ANIMATION_STATE m_nClimbsOn = STATE_NONE;
 	bool m_bSprinting = false;
 	bool m_bLimping = false;
 	KRAbsoluteTime m_tCrouchToggleDue; // 0 for none

@@ -61,8 +61,6 @@ void SkinnedCharacterNode::FinishGetOnLadder(LadderNode &ladder)
 	m_Facing.m_fYawInput = 0;
 	SetFloating(true);
 	DoInputAnimStateDesired(REQUEST_CLIMB); // which stops his legs
-	if (IsPlayer())
-		m_Controls.ClimbOn(atTop);
 }
 
 void SkinnedCharacterNode::LeaveLadderAtItsEnds()

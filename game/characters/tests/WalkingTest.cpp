@@ -262,12 +262,18 @@ TEST_F(Walking, UpTheWatchtowerAndDown)
 	EXPECT_EQ(player.GetWounds().GetHealth(), FULL_HEALTH);
 }
 
-TEST_F(Walking, WhoHoldsTheKeyWhileHeGetsOnALadderClimbsOn)
+TEST_F(Walking, WhoHoldsTheKeyWhileHeGetsOnALadderStandsThereUntilHePressesItAnew)
 {
 	SkinnedCharacterNode &player = Enter("range", Metres(10.4f, 23.2f, 0));
 	player.ExecuteCommand(COMMAND_MOVE_FORWARD);
 	ASSERT_TRUE(player.StartGetOnLadder("towerladder"));
-	EXPECT_TRUE(RunUntil([&] { return FeetOf(player).z > 4.9f * UNITS_PER_METRE; }, 15));
+	ASSERT_TRUE(RunUntil([&] { return player.GetAnimState().IsClimbing(); }, 5));
+	const auto isUp = [&] { return FeetOf(player).z > 4.9f * UNITS_PER_METRE; };
+	const float foot = FeetOf(player).z;
+	Run(1);
+	EXPECT_EQ(FeetOf(player).z, foot);
+	player.ExecuteCommand(COMMAND_MOVE_FORWARD);
+	EXPECT_TRUE(RunUntil(isUp, 15));
 }
 
 TEST_F(Walking, AFullLadderAndANameThatIsNoLadderLeaveHimHisWeapon)
