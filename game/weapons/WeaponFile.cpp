@@ -42,9 +42,7 @@ void ReadEffect(ModeSection &section, TextReader &text)
 template <WeaponSound SOUND>
 void ReadSound(ModeSection &section, TextReader &text)
 {
-	const std::string name = SoundInfo::ReadName(text);
-	section.mode.aSounds[SOUND] = {gAudioManager->GetSoundID(name.c_str()),
-	                               gAudioManager->GetSoundID((name + "_far").c_str())};
+	section.mode.aSounds[SOUND] = {gAudioManager->GetSoundID(SoundInfo::ReadName(text).c_str())};
 }
 
 Rumble FindRumble(TextReader &text)

@@ -48,8 +48,7 @@ struct FireModeData
 
 	struct Sound
 	{
-		int32_t nNear = NONE;
-		int32_t nFar = NONE; // the one with "_far" behind its name, if there is one
+		int32_t nID = NONE;
 	};
 
 	uint32_t GetDefaultRate() const { return dwAllowedRates & -dwAllowedRates; } // the lowest

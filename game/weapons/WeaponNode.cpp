@@ -20,7 +20,6 @@
 namespace
 {
 constexpr float PLAYER_VOLUME = 0.75f;
-constexpr float FAR_AWAY = 30 * UNITS_PER_METRE; // from here on a shot is a thud
 constexpr uint32_t PLAYERS_KEPT_FROM_ECHOES = 8;
 constexpr float PICKING_RADIUS = 8;
 constexpr float LEAST_HEARD_IMPULSE = 200, LOUDEST_IMPULSE = 300;
@@ -181,16 +180,9 @@ void WeaponNode::SetRoundsInClip(int32_t mode, int32_t rounds)
 
 // ---- What is heard and felt
 
-int32_t WeaponNode::ChooseSound(WeaponSound sound) const
-{
-	const FireModeData::Sound &choice = GetMode().aSounds[sound];
-	const bool isFar = m_bAIHeld && Distance(GetPos(), gAudioManager->GetListenerPosition()) > FAR_AWAY;
-	return isFar && choice.nFar != FireModeData::NONE ? choice.nFar : choice.nNear;
-}
-
 void WeaponNode::PlayWeaponSound(WeaponSound sound, bool loop)
 {
-	const int32_t id = ChooseSound(sound);
+	const int32_t id = GetMode().aSounds[sound].nID;
 	SoundPlayer *player =
 	    id == FireModeData::NONE ? nullptr : gAudioManager->GetSoundPlayer(id, m_bAIHeld, false, SOUND_REMOTE_NONE);
 	if (!player)

@@ -155,7 +155,6 @@ private:
 	FireModeData &EditMode() { return m_File.aModes[m_nMode]; }
 	SkinnedCharacterNode *GetCharacter() const; // who holds it; null for any other holder
 	void FitInertiaToBox();
-	int32_t ChooseSound(WeaponSound sound) const;
 	void PlayWeaponSound(WeaponSound sound, bool loop = false);
 	void PlayVibration(RumbleKind kind, bool sustained);
 	void StopVibration();

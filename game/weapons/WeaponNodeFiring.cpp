@@ -99,7 +99,8 @@ void WeaponNode::BeginBurst()
 {
 	const int32_t length = GetMode().nBurstLength;
 	m_Trigger.nShotsLeft = m_bUnlimitedAmmo ? length : std::min(length, GetRoundsInClip());
-	const bool soundsSingle = m_Trigger.nShotsLeft == 1 || ChooseSound(WEAPONSOUND_BURST) == FireModeData::NONE;
+	const bool soundsSingle =
+	    m_Trigger.nShotsLeft == 1 || GetMode().aSounds[WEAPONSOUND_BURST].nID == FireModeData::NONE;
 	PlayWeaponSound(soundsSingle ? WEAPONSOUND_SINGLE_FIRE : WEAPONSOUND_BURST);
 	PlayVibration(RUMBLE_AUTOMATIC_FIRE, false);
 }

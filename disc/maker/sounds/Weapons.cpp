@@ -89,43 +89,37 @@ Wave Report(const Gun &gun)
 	return shot;
 }
 
-// The crack is lost on the way, and a thud comes.
-Wave FarReport(const Gun &gun)
-{
-	return LowPass(Drive(LowPass(Report(gun), 900), 2), 1300 / std::sqrt(gun.size));
-}
-
 Wave Answer(const Wave &report, float seconds, float clarity)
 {
 	return Fade(LowPass(Echo(HighPass(report, 120), seconds, 1.8f), clarity), 0, seconds / 4);
 }
 
-void AddGun(SoundBank &bank, const Gun &gun, bool far)
+void AddGun(SoundBank &bank, const Gun &gun)
 {
 	constexpr int BURST = 3, SHOTS_IN_LOOP = 8, TAKES = 3;
 	// A single shot may crack, but fire that goes on must leave room for voices.
-	const float peak = std::min(0.4f + 0.07f * gun.size, 0.8f) * (far ? 0.6f : 1), sustained = 0.6f * peak;
-	const auto shot = [&] { return far ? FarReport(gun) : Report(gun); };
+	const float peak = std::min(0.4f + 0.07f * gun.size, 0.8f), sustained = 0.6f * peak;
+	const auto shot = [&] { return Report(gun); };
 	const auto row = [&](const char *sound, bool loops = false)
 	{
-		const std::string name = std::string("w_") + gun.name + "_" + sound + (far ? "_far" : "");
-		return SoundBank::Row{.name = name, .nearRange = far ? 16.0f : 8, .farRange = 600, .loops = loops};
+		const std::string name = std::string("w_") + gun.name + "_" + sound;
+		return SoundBank::Row{.name = name, .nearRange = 8, .farRange = 600, .loops = loops};
 	};
 
 	bank.AddTakes(row("firesingle"), TAKES, shot, peak);
-	bank.Add(row("end"), far ? Answer(shot(), 1.6f, 700) : Answer(shot(), 0.6f + 0.5f * gun.size, 2600), 0.3f * peak);
+	bank.Add(row("end"), Answer(Report(gun), 0.6f + 0.5f * gun.size, 2600), 0.3f * peak);
 	if (gun.bursts)
 	{
 		Wave burst;
 		for (int i = 0; i < BURST; ++i)
-			Add(burst, shot(), gun.interval * static_cast<float>(i));
+			Add(burst, Report(gun), gun.interval * static_cast<float>(i));
 		bank.Add(row("burst"), burst, sustained);
 	}
 	if (gun.interval > 0)
 	{
 		Wave loop(Samples(gun.interval * SHOTS_IN_LOOP));
 		for (int i = 0; i < SHOTS_IN_LOOP; ++i)
-			AddAround(loop, shot(), gun.interval * static_cast<float>(i));
+			AddAround(loop, Report(gun), gun.interval * static_cast<float>(i));
 		AddAround(loop, Answer(loop, 0.8f, 2000), 0, 0.1f);
 		bank.Add(row("auto", true), loop, sustained);
 	}
@@ -150,8 +144,7 @@ void AddGuns(SoundBank &bank)
 	    {"tank", 7, 1.4f, 0, false, {{0.9f, 380, 2}, {1.5f, 520, 2}}},
 	};
 	for (const Gun &gun : guns)
-		for (const bool far : {false, true})
-			AddGun(bank, gun, far);
+		AddGun(bank, gun);
 }
 
 // ---- Handling. The times of a reload are those of its animation.
@@ -227,6 +220,13 @@ Wave IncomingShell()
 	return Fade(whistle, 1.2f, 0.05f);
 }
 
+// A gun's report without its crack
+Wave CannonHit()
+{
+	constexpr float SIZE = 1.6f;
+	return LowPass(Drive(LowPass(Report({"", SIZE, 1, 0, false, {}}), 900), 2), 1300 / std::sqrt(SIZE));
+}
+
 Wave Hissing(float seconds)
 {
 	return LowPass(HighPass(Noise(seconds), 1200), 5500);
@@ -249,7 +249,7 @@ void AddWeapons(SoundBank &bank)
 	bank.Add({.name = "w_smoke_loop1", .nearRange = 4, .farRange = 40, .loops = true}, Loop(Hissing(2), 0.5f), 0.15f);
 	bank.Add({.name = "rocketfly", .nearRange = 8, .farRange = 120, .loops = true}, Motor(), 0.35f);
 	bank.Add({.name = "w_mortar_incoming", .nearRange = 40, .farRange = 300}, IncomingShell(), 0.13f);
-	bank.Add({.name = "w_cannon_hit", .nearRange = 8, .farRange = 300}, FarReport({"", 1.6f, 1, 0, false, {}}), 0.4f);
+	bank.Add({.name = "w_cannon_hit", .nearRange = 8, .farRange = 300}, CannonHit(), 0.4f);
 	bank.Add({.name = "w_frag_explode", .nearRange = 15, .farRange = 1000}, Explosion(), 0.7f);
 	bank.Add({.name = "w_strike_explode", .nearRange = 35, .farRange = 1000}, HeavyExplosion(), 0.55f);
 }
