@@ -37,7 +37,7 @@ void PortfolioRewardsMenu::Init(int32_t member)
 	m_pName = AddText(*this, "", {53, 490, 589, 40}, 18, TEXT_CENTER, Look::ACCENT);
 	m_pHowEarned = AddText(*this, "", {53, 536, 589, 64}, 14, CENTRED_PARAGRAPH, CREAM_TEXT);
 	BuildPage();
-	SelectWidget(*this, m_Slots[0].picture->GetFieldName());
+	SelectWidget(*this, "back");
 }
 
 int32_t PortfolioRewardsMenu::CountPages() const
@@ -82,7 +82,8 @@ void PortfolioRewardsMenu::Select(int32_t slot)
 	const int32_t kind = slot < 0 ? MEDAL_NONE : GetKind(slot);
 	if (kind == MEDAL_NONE)
 		return;
-	m_Slots[m_nSelected].highlight->SetFieldVisible(false);
+	if (m_nSelected >= 0)
+		m_Slots[m_nSelected].highlight->SetFieldVisible(false);
 	m_nSelected = slot;
 	m_Slots[slot].highlight->SetFieldVisible(true);
 	ShowMedal(*m_pLargeMedal, kind, true, 846, 260);

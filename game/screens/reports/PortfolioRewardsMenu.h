@@ -41,5 +41,5 @@ private:
 
 	int32_t m_nMember = 0;
 	int32_t m_nPage = 0;
-	int32_t m_nSelected = 0;
+	int32_t m_nSelected = -1; // none yet
 };
