@@ -24,18 +24,6 @@ void AskToQuit(PauseMenuField &, Arguments)
 {
 	gHalvecsApp->Ask(gGameData->GetQuestionBeforeLeaving(), "pausemenu.quit()", "mm_quit", "menu_cancel");
 }
-
-// Every edge below the widget moves up: other buttons follow, and a panel around them shrinks.
-void RemoveRow(Field &widget, float pitch)
-{
-	widget.SetFieldVisible(false);
-	const auto move = [&, row = widget.GetFieldBounds().top](float edge) { return edge > row ? edge - pitch : edge; };
-	for (Field *other : widget.GetFieldParent()->GetFieldChildren())
-	{
-		const KRFLOATRECT was = other->GetFieldBounds();
-		other->ResizeField(was.left, move(was.top), was.right - was.left, move(was.bottom) - move(was.top));
-	}
-}
 } // namespace
 
 PauseMenuField::PauseMenuField(Field *parent, const char *name) : ListScreen(parent, name, "mm_paused") {}
@@ -52,23 +40,20 @@ void PauseMenuField::Init(bool afterAction)
 	gCommander->RunRSRCFile("txt", afterAction ? "pausemenuaar-wii" : "pausemenu-wii");
 	gFieldManager->SetKeyCapture(this);
 	gFieldManager->SetMouseCapture(this);
-	PrepareRestartButtons();
+	PrepareRestartButton();
 	CloseList();
 }
 
-// Without a checkpoint to go back to both restarts are the same, and one button is enough.
-void PauseMenuField::PrepareRestartButtons()
+// Without a checkpoint to go back to it restarts the scene, like the next one.
+void PauseMenuField::PrepareRestartButton()
 {
 	auto *restart = FindWidget<ButtonField>(*this, "pmrestartckpt");
 	if (!restart)
 		return;
 	const bool atStart = !gGameData->HasCheckpointToGoBackTo();
 	restart->SetMessage("button", atStart ? "app.pauseaskscene()" : "app.pauseaskckpt()");
-	if (!atStart)
-		return;
-	restart->SetText("pm_restart_scene", true);
-	if (Field *twin = GetChildByName("pmrestartscene"))
-		RemoveRow(*twin, twin->GetFieldBounds().top - restart->GetFieldBounds().top);
+	if (atStart)
+		restart->SetText("pm_restart_scene", true);
 }
 
 void PauseMenuField::EnableButtons(bool enable)

@@ -21,7 +21,7 @@ public:
 	int32_t GetConsoleVariable(const char *name, Variable *variable) override;
 
 private:
-	void PrepareRestartButtons();
+	void PrepareRestartButton();
 	void HideObjectives();
 	void AskToLoad();
 	void Load();

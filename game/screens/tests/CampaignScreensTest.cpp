@@ -87,7 +87,6 @@ TEST_F(GameTest, ANewPlayerFindsHisWayThroughALevelAndResumesBehindIt)
 		EXPECT_EQ(gGameData->GetDifficulty(), DIFFICULTY_GUNNY);
 
 		RunAll(game, {"game.setv(1, 7)", "app.pause()"});
-		EXPECT_FALSE(FindOnScreen("pmrestartscene")) << "at the start one button is enough";
 		game.Click("pmoptions");
 		game.Click("display");
 		game.Click("radar");
