@@ -165,8 +165,8 @@ void WeaponPanel::DrawWeaponLine(float left, const std::string &title, const Ski
 	if (title.empty()) // as on a ladder
 		return;
 	m_Buttons.DrawFrame(HUD_PLATE, Box(left, TOP, 160, HEIGHT), GetViewport());
-	DrawLabel(title, Box(left + 4, TOP, TITLE_WIDTH, HEIGHT), XFONT_LEFT);
 	const WeaponNode *weapon = holder.GetArms().GetEquippedWeapon();
+	DrawLabel(title, Box(left + 4, TOP, TITLE_WIDTH, HEIGHT), weapon ? XFONT_LEFT : XFONT_CENTER);
 	if (!weapon)
 		return;
 

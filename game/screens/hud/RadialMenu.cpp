@@ -111,8 +111,7 @@ int32_t RadialMenu::FieldRedraw()
 
 void RadialMenu::DrawArm(Arm arm) const
 {
-	// An idle arm must be read on bright ground, too.
-	constexpr uint32_t OFFERED = 0xFFFFFFC8, IDLE_ARM = 0x666666C8, IDLE_LABEL = 0xA0A0A0FF;
+	constexpr uint32_t OFFERED = 0xFFFFFFC8, IDLE_ARM = 0x33333380, IDLE_LABEL = 0x80808080;
 	const Entry &entry = m_aEntries[arm];
 	if (entry.sLabel.empty())
 		return;

@@ -26,7 +26,7 @@ int32_t TutorialMenu::Init()
 	const float gain = picture.left - PICTURE.left;
 	gCommander->RunRSRCFile("txt", "TutorialMenu-wii");
 	m_pTitle = AddText(*this, "", {48, 32, 800, 48}, 24, TEXT_LEFT);
-	AddPicture(*this, "textbackground", "white", {32, 99, 504 + gain, 568})->SetColor(0x000000C0);
+	AddPicture(*this, "textbackground", "white", {32, 99, 504 + gain, 568})->SetColor(0x00000080);
 	m_pBody = AddText(*this, "", {48, 112, 472 + gain, 548}, 18, PARAGRAPH);
 	m_pBody->SetSpaceLines(true);
 	m_Pictures[0] = AddPicture(*this, "graphicframe1", "", picture);

@@ -252,7 +252,7 @@ void TimeTag::UpdateIcon()
 
 void TimeTag::DrawFiringLines() const
 {
-	static constexpr uint32_t ENEMY_RED = 0xFF6450FF, TEAM_BLUE = 0x68C8F0FF;
+	static constexpr uint32_t ENEMY_RED = 0xFF0000FF, TEAM_BLUE = 0x0000FFFF;
 	const float bucketMinutes = gGameData->GetLevelStats().bucketMinutes;
 	if (bucketMinutes <= 0)
 		return;
