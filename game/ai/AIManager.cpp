@@ -31,7 +31,8 @@ bool HoldsCheckpoint(const HalvecsAI &brain, uint32_t checkpoint)
 	const SkinnedCharacterNode &character = brain.GetCharacter();
 	if (character.GetIdentity().m_nHVT != -1 && !character.GetAnimState().IsRestrained())
 		return true;
-	return AIManager::IsFighting(character) && character.GetSpawner() &&
+	const bool hasFallenBack = brain.GetTacticType() == TACTIC_RETREAT; // and leaves it to the player
+	return AIManager::IsFighting(character) && !hasFallenBack && character.GetSpawner() &&
 	       character.GetSpawner()->GetCheckpoint() == checkpoint;
 }
 
@@ -135,7 +136,7 @@ bool AIManager::IsFighting(const SkinnedCharacterNode &character)
 {
 	const HalvecsAI *brain = character.GetAI();
 	const uint32_t tactic = brain ? brain->GetTacticType() : NO_TACTIC;
-	if (!IsInPlay(character) || tactic == NO_TACTIC || Tactic::Has(tactic, TRAIT_LEFT_POST))
+	if (!IsInPlay(character) || tactic == NO_TACTIC || Tactic::Has(tactic, TRAIT_DEFEATED))
 		return false;
 	const Team *team = character.GetTeam();
 	return !team || team->IsHostile(&gSides->GetLocalTeam());

@@ -28,10 +28,9 @@ enum TacticTrait : uint32_t
 	TRAIT_INTERLUDE = 0x1,        // ends by returning to the one before
 	TRAIT_FORMATION = 0x2,        // the squad marches in it
 	TRAIT_TOO_BUSY_FOR_GUN = 0x4, // no vehicle calls him to its gun
-	TRAIT_LEFT_POST = 0x8,        // he holds no checkpoint any more
-	TRAIT_DEFEATED = 0x10,        // nor does he fight beside others
-	TRAIT_POSTED = 0x20,          // a mate holds his place when the game is restored
-	TRAIT_FIGHTS_ON = 0x40        // whatever becomes of his nerve
+	TRAIT_DEFEATED = 0x8,         // he fights no more
+	TRAIT_POSTED = 0x10,          // a mate holds his place when the game is restored
+	TRAIT_FIGHTS_ON = 0x20        // whatever becomes of his nerve
 };
 
 // What a brain's soldier is doing now. At each think the brain asks it which tactic it wants next, then lets it act; a

@@ -420,6 +420,29 @@ TEST_F(SquadInTheYard, ThoseOfAnEarlierCheckpointRunAwayAlsoWhenTheyHaveGivenUp)
 	EXPECT_NE(Member(1).GetAI()->GetWantedTactic(), TACTIC_FLEE);
 }
 
+TEST_F(SquadInTheYard, WhoFallsBackStillFightsButHoldsNoCheckpoint)
+{
+	SpawnYard game;
+	game.Run("game.check(2)");
+	game.Wait(100);
+	Find("bandit1")->GetWounds().SetHealthLevel(0);
+	static constexpr struct
+	{
+		TacticCode tactic;
+		bool fights, holds;
+	} CASES[] = {{TACTIC_GUARD, true, true},
+	             {TACTIC_RETREAT, true, false},
+	             {TACTIC_FLEE, false, false},
+	             {TACTIC_SURRENDER, false, false}};
+	for (const auto &[tactic, fights, holds] : CASES)
+	{
+		Find("bandit2")->GetAI()->ForceTactic(tactic);
+		game.Run("game.setv(4, spawnbandit2.fights())");
+		EXPECT_EQ(gGameData->GetGameVariable(4), fights) << tactic;
+		EXPECT_EQ(gAIManager->GetAllCheckpointAICleared(2), !holds) << tactic;
+	}
+}
+
 TEST(Spawner, ReplacesTheDeadWhileItsCountLasts)
 {
 	TestScene scene;
