@@ -5,19 +5,24 @@
 #include "disc/maker/levels/ways/Ground.h"
 #include "disc/maker/levels/ways/Roads.h"
 #include "disc/maker/levels/ways/Survey.h"
+#include "engine/collision/BoundingVolumes.h"
 #include "engine/foundation/KRMath.h"
 #include "engine/scene/level/KRSceneContainer.h"
 #include "engine/scene/level/PortalNode.h"
 #include "engine/scene/nodes/LadderNode.h"
+#include "engine/script/Commander.h"
 #include "game/ai/navigation/ObstacleManager.h"
 #include "game/ai/navigation/ObstacleSpace.h"
 #include "game/ai/places/InfoPointManager.h"
 #include "game/ai/places/PathManager.h"
+#include "game/ai/squads/Spawner.h"
 #include "game/characters/SkinnedCharacterNode.h"
 #include "game/flow/campaign/CheckpointNode.h"
+#include "game/vehicles/PathingBox.h"
 
 #include <algorithm>
 #include <map>
+#include <memory>
 #include <utility>
 
 namespace levels
@@ -164,6 +169,22 @@ void AddSpaces(const Survey &survey)
 		gObstacleManager->AddObstacleLinkPair(survey.GetScene(link.scene), link.foot, link.headHeight);
 }
 
+// Its gun is boarded from behind. Where nobody can stand there, it would stay empty without a word.
+void CheckNests(const Survey &survey)
+{
+	for (const NodeLine &node : survey.level.nodes)
+	{
+		if (node.className != "spawner" || !node.Says("kind", std::to_string(SPAWN_M2_NEST)))
+			continue;
+		const std::unique_ptr<Node> nest(gCommander->LoadNode(Spawner::GetStrSpawnType(SPAWN_M2_NEST), ""));
+		PathingBox ground;
+		ground.Fit(*static_cast<const BoneNode &>(*nest).GetBoundingVolumes()->GetFirstBox());
+		const KRVECTOR3 behind = TransformDirection(ground.GetRearPoint(), RotationZ(Radians(node.yaw)));
+		survey.Settle(node.position + behind / UNITS_PER_METRE, node.line,
+		              "the place behind " + Quoted(node.name) + ", from where its gun is manned,");
+	}
+}
+
 void PlaceInfoPoints(const Survey &survey)
 {
 	for (const Spot &spot : survey.level.ways.infos)
@@ -234,6 +255,7 @@ void BakeNavigation(Level &level)
 	ConnectDoors(survey);
 	gObstacleManager->PrepareGraph();
 	CheckFootholds(survey);
+	CheckNests(survey);
 	PlaceCover(survey);
 	PlaceInfoPoints(survey);
 	LayPaths(survey);

@@ -111,6 +111,7 @@ TEST(LevelWays, NamesWhatCannotBeWalked)
 	    {"ladder up 8 5 0  6", "no walkable ground at its head"},
 	    {"ladder up 14 7 0  2.8\nblock 12 5 2.5  4 4 0.3  wood", "ends at a ceiling without a hatch"},
 	    {"node spawner bandit 14 3 0\nprop crate 14 3 0", "ground: what line 7 places is too near"},
+	    {"node spawner gun 14 3 0 kind=1\nprop crate 12 3 0", "the place behind \"gun\", from where"},
 	    {"takedown back  1 1 0 1 1 0 1 1 0 1 1 0  1 1 0 1 1 0 1 1 0 1 1 0", "there is no door \"back\""}};
 	for (const auto &[line, complaint] : CASES)
 	{
