@@ -173,7 +173,6 @@ public:
 	PsycheModelTrait &GetMoraleTrait() { return m_Morale; }
 	PsycheModelTrait &GetDisciplineTrait() { return m_Discipline; }
 	float GetStressThreshold() const { return m_Nerves.m_fStressThreshold; }
-	bool HasToFight() const; // he is under fire, and sure of an enemy
 	bool IsInCover() const { return m_Nerves.m_bInCover; }
 	void SetInCover(bool inCover) { m_Nerves.m_bInCover = inCover; }
 	void SetLastSettled(KRAbsoluteTime time) { m_Nerves.m_tLastSettled = time; }

@@ -96,13 +96,6 @@ void HalvecsAI::Restrain()
 	static_cast<TacticSurrender &>(*m_pTactic).Restrain();
 }
 
-bool HalvecsAI::HasToFight() const
-{
-	constexpr float SURE = 0.6f;
-	const AITarget *target = GetAimTarget();
-	return m_pCharacter->GetWounds().GetShotStress() > GetStressThreshold() && target && target->m_fSurity > SURE;
-}
-
 // Cover in which he is hit is none.
 void HalvecsAI::NotifyWasHit()
 {

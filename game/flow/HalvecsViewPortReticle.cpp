@@ -32,28 +32,6 @@ constexpr float PICK_START = 10, PICK_LENGTH = 10000, PICK_RADIUS = 4;
 constexpr float REACH = PlayerOrders::REACH;
 constexpr float FRIEND_NAMED_WITHIN = 1500, TARGET_NAMED_WITHIN = 500;
 
-struct Pointed
-{
-	Node *node = nullptr; // null for the ground, or for a wall
-	float distance = 0;
-};
-
-// The ball finds what is small, and the line whom one sees past an edge that stops the ball.
-Pointed FindPointedAt(KRSceneContainer *scene, KRVECTOR3 start, KRVECTOR3 direction, const Node &ignored)
-{
-	for (const float radius : {PICK_RADIUS, 0.0f})
-	{
-		PassedDoorway doorway;
-		const auto hit = gEnvironment->SphereIntersectsAnything(
-		    scene, {start, direction * PICK_LENGTH, radius, SWEEP_SHOT | SWEEP_LADDERS, &ignored, &doorway});
-		if (hit && hit->node)
-			return {hit->node, hit->fraction * PICK_LENGTH};
-		if (doorway.node && (!hit || doorway.fraction < hit->fraction))
-			return {doorway.node, doorway.fraction * PICK_LENGTH};
-	}
-	return {};
-}
-
 // How far away something is still told for what it is. At the hardest difficulty the player has to be nearer.
 float GetRange(ReticleContext context)
 {
@@ -274,8 +252,18 @@ void HalvecsViewPort::FindReticleOverNode()
 	const Ray ray = GetVectorFromScreenPoint(GetReticlePos().x, GetReticlePos().y);
 	const KRVECTOR3 ahead = ray.vDirection * PICK_START; // in a doorway that is already the next scene
 	KRSceneContainer *scene = camera->GetScene()->FollowThroughPortal(ray.vOrigin, ahead);
-	if (const Pointed at = FindPointedAt(scene, ray.vOrigin + ahead, ray.vDirection, *player); at.node)
-		SetCursorOverNode(at.node, at.distance);
+	// The ball finds what is small, and the line whom one sees past an edge that stops the ball.
+	for (const float radius : {PICK_RADIUS, 0.0f})
+	{
+		PassedDoorway doorway;
+		const auto hit =
+		    GetEnvironment().SphereIntersectsAnything(scene, {ray.vOrigin + ahead, ray.vDirection * PICK_LENGTH, radius,
+		                                                      SWEEP_SHOT | SWEEP_LADDERS, player, &doorway});
+		if (hit && hit->node)
+			return SetCursorOverNode(hit->node, hit->fraction * PICK_LENGTH);
+		if (doorway.node && (!hit || doorway.fraction < hit->fraction))
+			return SetCursorOverNode(doorway.node, doorway.fraction * PICK_LENGTH);
+	}
 }
 
 void HalvecsViewPort::SetReticleContext()

@@ -60,12 +60,6 @@ const char *NameTarget(Node &node, const Team &squad)
 		return "firesniper";
 	return target.GetTeam() && target.GetTeam()->IsHostile(&squad) ? "fireopfor" : nullptr;
 }
-
-bool StillFights(const HalvecsAI &brain, const SkinnedCharacterNode &caller)
-{
-	const SkinnedCharacterNode &man = brain.GetCharacter();
-	return caller.IsHostileTo(man) && !man.GetAnimState().IsSurrendering() && !man.GetAnimState().IsRestrained();
-}
 } // namespace
 
 Team *PlayerOrders::GetSquadToOrder() const
@@ -270,7 +264,11 @@ void PlayerOrders::InputComply()
 	const float radius = SkinnedCharacterNode::GetTuning().fComplyRadius;
 	gAIManager->ComplyAIInRadius(m_Man, place->vPoint, radius);
 	const std::vector<HalvecsAI *> hearers = gAIManager->GetOtherSidesWithin(place->vPoint, radius);
-	const auto fights = [this](const HalvecsAI *brain) { return StillFights(*brain, m_Man); };
+	const auto fights = [this](const HalvecsAI *brain)
+	{
+		const SkinnedCharacterNode &man = brain->GetCharacter();
+		return m_Man.IsHostileTo(man) && !man.GetAnimState().IsSurrendering() && !man.GetAnimState().IsRestrained();
+	};
 	const auto mayGiveUp = [&](const HalvecsAI *brain)
 	{ return fights(brain) && !Tactic::Has(brain->GetTacticType(), TRAIT_FIGHTS_ON); };
 	if (hearers.empty())

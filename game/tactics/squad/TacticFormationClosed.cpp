@@ -57,18 +57,14 @@ void TacticFormationClosed::Refresh(KRAbsoluteTime now)
 	ChangeMoveMode(now, *leader);
 }
 
-void TacticFormationClosed::LeaveCover()
-{
-	if (!GetCover())
-		return;
-	m_Character.UnselectCover();
-	Do(COMMAND_UNLEAN);
-}
-
 void TacticFormationClosed::CatchUp(const SkinnedCharacterNode &leader)
 {
 	constexpr float WORTH_A_STEP = 15, NEAR_ENOUGH_SQUARED = 50;
-	LeaveCover();
+	if (GetCover())
+	{
+		m_Character.UnselectCover();
+		Do(COMMAND_UNLEAN);
+	}
 	if (CoverPoint *cover = FindBestCoverPoint(leader))
 	{
 		SetPreferredTargetDir(nullptr);

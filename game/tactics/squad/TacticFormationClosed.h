@@ -23,7 +23,6 @@ public:
 private:
 	float GetSpacing() const { return m_bOpen ? 250 : 80; }
 	int32_t GetPlace() const;
-	void LeaveCover();
 	void CatchUp(const SkinnedCharacterNode &leader);
 	CoverPoint *FindBestCoverPoint(const SkinnedCharacterNode &leader) const;
 	void CalculateMyArc(const SkinnedCharacterNode &leader);

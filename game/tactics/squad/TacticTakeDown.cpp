@@ -173,7 +173,8 @@ void TacticTakeDown::QueueAtDoor(KRAbsoluteTime now)
 
 void TacticTakeDown::RefreshStackStage(KRAbsoluteTime now)
 {
-	if (m_AI.HasToFight())
+	constexpr float SURE = 0.6f;
+	if (IsStressed() && GetSurity() > SURE)
 		return BreakOff();
 	if (m_State.bWithGrenade != GetPlan().bWithGrenade)
 		return Init(now);
