@@ -250,7 +250,7 @@ TEST(TacticTakeDown, HeIsReadyForTheWordAlsoWhileHeStepsBackToHisPoint)
 	EXPECT_FALSE(yard.GetSquad().GetTakeDownPointStacked() || IsTold("takedown_word")());
 }
 
-TEST(TacticTakeDown, NobodyFallsInWhileAComradeStillFightsInTheRoom)
+TEST(TacticTakeDown, NobodyFallsInWhileAnEnemyFightsInTheRoom)
 {
 	YardSquad yard;
 	yard.AddTenantWhoGivesUp();

@@ -29,11 +29,6 @@ public:
 		return RunUntil([&] { return AllAreIn(tactic); }, seconds);
 	}
 
-	void Fight(float seconds)
-	{
-		RunUntil([&] { return player.GetWounds().AddShotStress(1), false; }, seconds);
-	}
-
 	bool AnySays(const char *line) const
 	{
 		return std::ranges::any_of(mates, [=](auto *mate) { return mate->GetVoice().IsSaying(line); });
@@ -455,7 +450,7 @@ TEST(TacticCorpsman, HeTakesNobodyWhomThePlayerSees)
 	squad.player.Place(RotationZ(Radians(90)) * Translation(squad.player.GetPos())); // east, where nobody is
 	squad.Step();
 	squad.Draw();
-	EXPECT_TRUE(squad.RunUntil([&] { return !behind && !ahead; }, 6));
+	EXPECT_TRUE(squad.RunUntil([&] { return !behind && !ahead; }, 1));
 }
 
 TEST(TacticCorpsman, OneWhoCannotGetThroughFetchesTheFallenInTheEnd)

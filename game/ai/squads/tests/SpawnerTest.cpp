@@ -412,7 +412,6 @@ TEST_F(SquadInTheYard, ThoseOfAnEarlierCheckpointRunAwayAlsoWhenTheyHaveGivenUp)
 	SpawnYard game;
 	game.Run("game.check(2)");
 	game.Wait(100);
-	Find("bandit2")->SetPos(Member(0).GetPos() + KRVECTOR3{200, 0, 0});
 	Find("bandit2")->GetAI()->ForceTactic(TACTIC_SURRENDER);
 	game.Run("game.check(3)");
 	EXPECT_EQ(Find("bandit1")->GetAI()->GetWantedTactic(), TACTIC_FLEE);
