@@ -72,10 +72,11 @@ void DossierManageField::CloseList()
 	ShowWidgets(*this, {"dmback"}, gDossier->IsLoaded());
 }
 
-void DossierManageField::OpenProfileList(const ListUse &use)
+void DossierManageField::OpenProfileList(const ListUse &use, const char *chosen)
 {
 	OpenList(use);
 	AddDossiersToList();
+	GetList()->GetList().SetSelectedByName(chosen);
 	ShowChosenFace();
 }
 
@@ -130,12 +131,8 @@ int32_t DossierManageField::HandleCommand(const char *word, Variable **arguments
 {
 	static constexpr Word<DossierManageField> WORDS[] = {
 	    {Whole("dossload"), ANY,
-	     [](auto &screen, Arguments)
-	     {
-		     screen.OpenProfileList(TO_LOAD);
-		     screen.GetList()->GetList().SetSelectedByName(gDossier->GetProfileName());
-	     }},
-	    {Whole("dossdelete"), ANY, [](auto &screen, Arguments) { screen.OpenProfileList(TO_DELETE); }},
+	     [](auto &screen, Arguments) { screen.OpenProfileList(TO_LOAD, gDossier->GetProfileName()); }},
+	    {Whole("dossdelete"), ANY, [](auto &screen, Arguments) { screen.OpenProfileList(TO_DELETE, ""); }},
 	    {"dossnew", ANY, NO_EFFECT},
 	    {"litm", ANY, [](auto &screen, Arguments) { screen.ShowChosenFace(); }},
 	    {Whole("loaddoss"), ANY, [](auto &screen, Arguments) { screen.LoadChosen(); }},

@@ -15,7 +15,7 @@ public:
 
 private:
 	void CloseList() override;
-	void OpenProfileList(const ListUse &use);
+	void OpenProfileList(const ListUse &use, const char *chosen); // the first one if there is none of that name
 	void AddDossiersToList();
 	void ShowChosenFace();
 	void LoadChosen();
