@@ -120,14 +120,8 @@ void GameData::BeginMap()
 	LeaveMap();
 	m_bMapSaved = false;
 	m_sLastSave.clear();
-	ForgetMapFacts();
+	std::fill(m_State.variables.begin() + 1, m_State.variables.end(), 0); // each map gives them another meaning
 	m_MapStart = {m_State, m_Platoon.GetPlatoonData()};
-}
-
-// Every map gives the variables another meaning.
-void GameData::ForgetMapFacts()
-{
-	std::fill(m_State.variables.begin() + 1, m_State.variables.end(), 0);
 }
 
 void GameData::LeaveMap()

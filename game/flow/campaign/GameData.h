@@ -218,7 +218,6 @@ private:
 	void GrantSupport();
 	void BeginLevel();
 	void SelectMap();
-	void ForgetMapFacts();
 	void LeaveMap();
 
 	// GameDataProgress.cpp

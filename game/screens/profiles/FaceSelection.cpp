@@ -3,7 +3,6 @@
 #include "engine/foundation/KRScan.h"
 #include "engine/script/Commander.h"
 #include "engine/script/Words.h"
-#include "engine/settings/KRLanguageStrings.h"
 #include "engine/settings/KRPreferences.h"
 #include "engine/ui/EditTextField.h"
 #include "engine/ui/FieldManager.h"
