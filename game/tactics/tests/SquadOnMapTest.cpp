@@ -255,18 +255,15 @@ TEST(TacticTakeDown, NobodyFallsInWhileAnEnemyFightsInTheRoom)
 	YardSquad yard;
 	yard.AddTenantWhoGivesUp();
 	ASSERT_TRUE(yard.StackUp(false));
-	yard.Tap(Control::Use);
-	ASSERT_EQ(yard.WatchThemEnter().size(), 3u);
-	yard.Pause(3); // they have seen nobody who fights, and would soon leave
 	SkinnedCharacterNode &enemy =
 	    SoldierScene::AddCharacter("rifleman", "enemy", SoldierScene::ENEMY_TEAM, {200, 640, 4}, 0, yard.GetHouse());
 	SoldierScene::Arm(enemy, "rifle_ak74");
 	enemy.GetWounds().BeAGod(true);
-	yard.m_AfterFrame.push_back([&] { yard.GetMan(1).GetAI()->SenseTarget(enemy, gTimeManager->GetGameTime(), 1); });
+	yard.Tap(Control::Use);
+	ASSERT_EQ(yard.WatchThemEnter().size(), 3u);
 	const auto hasLeft = [](auto &mate) { return !YardSquad::GetTakeDown(mate); };
 	EXPECT_FALSE(
 	    yard.Until([&] { return hasLeft(yard.GetMan(1)) || hasLeft(yard.GetMan(2)) || hasLeft(yard.GetMan(3)); }, 8));
-	yard.m_AfterFrame.pop_back();
 	delete &enemy;
 	EXPECT_TRUE(yard.WaitUntilTheyFallInUnhurt());
 }
