@@ -87,7 +87,7 @@ public:
 	void SnapshotRestart() override;
 
 	// Losses of the squad (HalvecsAppLosses.cpp)
-	void ReportMateDown(const SkinnedCharacterNode &mate);
+	void ReportMateDown(const SkinnedCharacterNode &mate, const SkinnedCharacterNode *attacker);
 	void ReportSquadDeath(SkinnedCharacterNode &member, SkinnedCharacterNode *killer); // who may be null
 
 	// The player's view (HalvecsAppViews.cpp). It lives from loading until play is left, and is the only one: every
