@@ -13,6 +13,7 @@ bool ClearTheStreet(ScriptedPlayer &he)
 // One man keeps the gunner's head down, while he gets off the street and takes the others round by the lane.
 bool FlankTheSquare(ScriptedPlayer &he)
 {
+	he.WalkTo(28.4f, 20.2f); // from beside the houses he does not see the gun
 	he.LookAt({60.7f, 17.5f, 0.5f});
 	he.Tap(Control::Mate1);
 	he.Order(RadialMenu::LEFT);

@@ -97,6 +97,21 @@ TEST_F(Village, WhoRunsAheadFindsTheSquaresMenAndIsToldWhatIsLeftSlowly)
 	EXPECT_TRUE(IsTold("village_silent")());
 }
 
+TEST_F(Village, WhoWaitsBesideTheArchKeepsHisSquadSlowly)
+{
+	ASSERT_TRUE(Enter("village", GetSetting("ROUTE_SEED", 2), GetSetting("ROUTE_DIFFICULTY", DIFFICULTY_HALVEC)));
+	ASSERT_TRUE(Follow(*this, VILLAGE_ROUTE, 2));
+	for (const KRVECTOR3 behindTheWall : {KRVECTOR3{36.3f, 21.2f, 0}, KRVECTOR3{36.2f, 13.4f, 0}})
+	{
+		Self().GetWounds().BeAGod(true); // he may have to cross the gun's lane
+		ASSERT_TRUE(Advance(behindTheWall));
+		Pause(60);
+		EXPECT_FALSE(gGameData->HasMapFailed()) << "at " << behindTheWall.y;
+		gCommander->ParseCommandLine("app.failrestckpt()");
+		Pause(1);
+	}
+}
+
 TEST_F(Village, WhoSuppressesTheGunFromBehindTheSandbagsLivesSlowly)
 {
 	ASSERT_TRUE(Enter("village", GetSetting("ROUTE_SEED", 2), GetSetting("ROUTE_DIFFICULTY", DIFFICULTY_HALVEC)));
