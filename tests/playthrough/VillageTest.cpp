@@ -1,6 +1,7 @@
 #include "tests/playthrough/Route.h"
 
 #include "engine/script/Commander.h"
+#include "game/ai/HalvecsAI.h"
 #include "game/ai/squads/Spawner.h"
 #include "game/flow/campaign/GameData.h"
 #include "game/vehicles/GroundVehicleNode.h"
@@ -137,6 +138,32 @@ TEST_F(Village, WhoSuppressesTheGunFromBehindTheSandbagsLivesSlowly)
 	Pause(30);
 	for (const SkinnedCharacterNode *mate : gSides->GetLocalTeam().GetMembers())
 		EXPECT_TRUE(mate->IsConscious()) << mate->GetName();
+}
+
+TEST_F(Village, TheMarkerShowsWhereToPointAlsoBehindTheSandbagsSlowly)
+{
+	ASSERT_TRUE(Enter("village"));
+	ASSERT_TRUE(Follow(*this, VILLAGE_ROUTE, 2));
+	for (SkinnedCharacterNode *man : gSides->GetLocalTeam().GetMembers())
+		man->GetWounds().BeAGod(true);
+	ASSERT_TRUE(Advance({29.7f, 15.4f, 0}));
+	Pause(1.5f);
+	const KRVECTOR3 ground = Flat(Middle(*FindHandler<Node>("marker")));
+	EXPECT_GT(GetDistanceTo(ground), 0.6f) << "not at his own feet";
+	ASSERT_TRUE(LookAt(ground));
+	Pause(0.3f);
+	Tap(Control::GoThere);
+	ASSERT_TRUE(Until(IsTold("village_suppress"), 20));
+	ASSERT_TRUE(LookAt(Middle(*FindHandler<Node>("marker"))));
+	Pause(0.3f);
+	Order(RadialMenu::LEFT);
+	ASSERT_TRUE(Until(IsTold("village_round"), 8));
+	const KRVECTOR3 gun = FindHandler<Node>("nest")->GetPos();
+	for (const SkinnedCharacterNode *mate : gSides->GetLocalTeam().GetMembers())
+		if (mate->RunsTactic(TACTIC_SUPPRESS))
+		{
+			EXPECT_LT(GetGroundDistance(mate->GetAI()->GetOrderPos(), gun), 2 * UNITS_PER_METRE) << mate->GetName();
+		}
 }
 
 TEST_F(Village, TheFightForTheSquareShowsItsPartsAndARestartKeepsWhatIsLeftOfItSlowly)
