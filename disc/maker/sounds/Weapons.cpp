@@ -99,14 +99,14 @@ void AddGun(SoundBank &bank, const Gun &gun)
 	constexpr int BURST = 3, SHOTS_IN_LOOP = 8, TAKES = 3;
 	// A single shot may crack, but fire that goes on must leave room for voices.
 	const float peak = std::min(0.4f + 0.07f * gun.size, 0.8f), sustained = 0.6f * peak;
-	const auto shot = [&] { return Report(gun); };
 	const auto row = [&](const char *sound, bool loops = false)
 	{
 		const std::string name = std::string("w_") + gun.name + "_" + sound;
 		return SoundBank::Row{.name = name, .nearRange = 8, .farRange = 600, .loops = loops};
 	};
 
-	bank.AddTakes(row("firesingle"), TAKES, shot, peak);
+	bank.AddTakes(
+	    row("firesingle"), TAKES, [&] { return Report(gun); }, peak);
 	bank.Add(row("end"), Answer(Report(gun), 0.6f + 0.5f * gun.size, 2600), 0.3f * peak);
 	if (gun.bursts)
 	{
