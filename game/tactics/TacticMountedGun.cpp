@@ -77,10 +77,10 @@ void TacticFind::GiveUp()
 {
 	m_AI.StopMovingToDestination();
 	StopMusic();
-	if (m_Character.IsOnPlayerSide())
-		HoldHere();
-	else
+	if (!m_Character.IsOnPlayerSide())
 		ReturnToPreviousTactic();
+	else if (!ObeyOrders())
+		HoldHere();
 }
 
 void TacticFind::DecideTactic(KRAbsoluteTime now)
