@@ -186,6 +186,7 @@ void HalvecsApp::Refresh(const KRAbsoluteTime &now)
 	else if (m_nMode == eHALVECS_PLAY && m_nPendingMode == eHALVECS_PLAY && m_bReloadMap)
 		m_nPendingMode = eHALVECS_LOADING;
 
+	CloseOvertakenHomeMenu();
 	const HALVECS_APP_MODE previous = m_nMode;
 	if (m_nPendingMode != m_nMode)
 		SetAppMode(m_nPendingMode);
