@@ -162,10 +162,10 @@ void TacticEngageFixed::DecideTactic(KRAbsoluteTime)
 	if (ObeyOrders(ORDER_TARGET) || m_Character.IsInVehicle()) // he shoots at it from where he is
 		return;
 	// He has lost his seat to a script or a wound.
-	if (m_Character.IsOnPlayerSide())
-		HoldHere();
-	else
+	if (!m_Character.IsOnPlayerSide())
 		m_AI.SetWantedTactic(TACTIC_DEFENSIVE);
+	else if (!ObeyOrders())
+		HoldHere();
 }
 
 void TacticEngageFixed::AttackIfPossible(KRAbsoluteTime now)
